@@ -34,6 +34,10 @@ test.concurrent('each relay of a two-relay controller has its own range, switch,
   const { page, field, tap, chooseOption, cards, waitForOverlayToClose } = desk;
   const [temperature, humidity] = cards;
   await holds(field('Start Temp'), '22.0');
+  await desk.fill('Stop Temp', '');
+  await tap('Save');
+  await desk.toast('Must be of numeric type');
+  await holds(field('Stop Temp'), '26.0');
   await desk.typeInto(field('Start Temp'), '-0.5');
   await tap('Save');
   // Search by text: while the overlay is shown, `getByRole` doesn't find anything below it.

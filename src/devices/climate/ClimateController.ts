@@ -113,19 +113,20 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     offset.changeSettings({ text: decimalTextFilter(text, { decimals: 1, negative: true }) });
   }
 
-  /** A minus sign without digits is only invalid for the humidity. */
   isOffsetInvalid(channel: Channel): boolean {
-    const absoluteOffset = Math.abs(parseNumber(channel.offset.values.text || '0'));
-    const isTooLarge = absoluteOffset > this.getMaxOffset(channel);
-    return isTooLarge || (!channel.isTemperature && Number.isNaN(absoluteOffset));
+    return Math.abs(parseNumber(channel.offset.values.text)) > this.getMaxOffset(channel);
   }
 
-  /** Does nothing while a command runs. The overlay can't prevent a second tap, because it is below the dialog. */
+  /**
+   * Sends the offset. If the field contains no number, it shows the reported offset again. Does nothing while a command
+   * runs: the overlay can't prevent a second tap, because it is below the dialog.
+   */
   confirmOffset(channel: Channel): void {
     if (this.busy.state.kaiGuanZheZhao || this.isOffsetInvalid(channel)) return;
     const offset = formatNumberForCommand(channel.offset.values.text);
-    if (offset === undefined) this.showNotANumberToast();
-    else channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
+    if (offset !== undefined) return channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
+    channel.offset.clearChanges();
+    this.showNotANumberToast();
   }
 
   setPowerOnState(channel: Channel, code: PowerOnCode): void {

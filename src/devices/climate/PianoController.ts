@@ -66,10 +66,10 @@ const limits: Record<Mode, Record<Unit | 'humidity', Limit> & { minGap?: Limit }
 };
 
 /**
- * Converts a humidity to tenths, because 41.3 - 31.3 is not exactly 10. An empty text counts as 0. An unknown value
- * becomes NaN, which the checks against the limits accept.
+ * Converts a humidity to tenths, because 41.3 - 31.3 is not exactly 10. An unknown value becomes NaN, which the checks
+ * against the limits accept.
  */
-const toTenths = (text: string | undefined): number => toRawNumber(text === '' ? 0 : text, 1) ?? NaN;
+const toTenths = (text: string | undefined): number => toRawNumber(text, 1) ?? NaN;
 
 export class PianoController extends ClimateController {
   readonly layout: PageLayout = {

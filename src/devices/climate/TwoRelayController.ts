@@ -308,24 +308,28 @@ export class TwoRelayController extends ClimateController {
     range.changeSettings({ [bound]: clampNumberText(text, min, max) });
   }
 
+  /** Sends the range. A field that contains no number shows the reported limit again, and nothing is sent. */
   override saveRange(channel: Channel) {
-    const range = bounds.map(bound => this.formatBound(channel, channel.range.values[bound]));
-    if (range.includes(undefined)) return this.showNotANumberToast();
+    const { range } = channel;
+    const limitsToSend = bounds.map(bound => this.formatBound(channel, range.values[bound]));
+    if (limitsToSend.includes(undefined)) {
+      const typedNumbers = Object.entries(range.changes).filter(([, text]) => !Number.isNaN(parseNumber(text)));
+      range.clearChanges();
+      range.changeSettings(Object.fromEntries(typedNumbers));
+      return this.showNotANumberToast();
+    }
+    const content = `[${limitsToSend.join(',')}]`;
     const send = () => {
-      if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
-      else this.publishCommand('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
+      if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', content);
+      else this.publishCommand('/setstartendrh', 'setStartEndRh', content);
     };
-    channel.range.sendChanges(() => this.busy.showWhenCommandIsSent(this.link, send));
+    range.sendChanges(() => this.busy.showWhenCommandIsSent(this.link, send));
   }
 
-  /**
-   * Formats a limit for a command, in °C or %. An empty text counts as 0. `undefined` if the limit is unknown or not a
-   * number.
-   */
+  /** Formats a limit for a command, in °C or %. `undefined` if the limit is unknown or not a number. */
   private formatBound({ isTemperature }: Channel, text: string | undefined): string | undefined {
-    const value = text === '' ? 0 : text;
-    if (!isTemperature) return shiftDecimalPoint(value, 0);
-    return this.state.unit === 'F' ? convertToUnit('C', value, 6) : roundDecimal(value, 6);
+    if (!isTemperature) return shiftDecimalPoint(text, 0);
+    return this.state.unit === 'F' ? convertToUnit('C', text, 6) : roundDecimal(text, 6);
   }
 
   protected jiaoZheng({ state, isTemperature }: Channel, offset: string) {

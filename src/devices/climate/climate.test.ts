@@ -64,8 +64,6 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
   ['10.5', 'C', true, true],
   ['-18', 'F', false, true],
   ['18.5', 'F', true, true],
-  ['-', 'C', false, true],
-  ['', 'C', false, false],
 ])(
   'an offset of "%s" in %s is invalid for the temperature: %s, for the humidity: %s',
   (text, unit, ...expectedInvalid) => {
@@ -77,7 +75,7 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
       screen.busy.hide();
     }
     expect(screen.channels.map(channel => screen.isOffsetInvalid(channel))).toEqual(expectedInvalid);
-    expect(takeCommands()).toHaveLength(/\d/.test(text) ? expectedInvalid.filter(isInvalid => !isInvalid).length : 0);
+    expect(takeCommands()).toHaveLength(expectedInvalid.filter(isInvalid => !isInvalid).length);
   },
 );
 
@@ -156,7 +154,7 @@ describe('the two-relay controller', () => {
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[0.000000,30.000000]'),
       true,
-      s => changeStartAndSave(s, s.temperature, ''),
+      s => changeStartAndSave(s, s.temperature, '0'),
     ],
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[25.277778,30.000000]'),
@@ -232,8 +230,8 @@ describe('the two-relay controller', () => {
       [1, undefined],
       true,
     ],
-    ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 125], true],
-    ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 0], false],
+    ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.setting.seconds), [NaN, 125], true],
+    ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.setting.seconds), [NaN, NaN], false],
   ])('applies the report %s %s', (verb, text, getState, expected, hidesOverlay) => {
     const screen = openReporting();
     screen.busy.showWithoutTimeout();
@@ -254,12 +252,22 @@ describe('the two-relay controller', () => {
     expect(takeCommands()).toHaveLength(1);
   });
 
-  test('keeps a typed limit through reports and unit changes until it is saved, and refuses invalid numbers', () => {
+  test.each(['', '-', '.'])('sends no limit or offset for the text "%s", and shows the reported one again', text => {
+    const screen = openReporting();
+    for (const channel of screen.channels) {
+      screen.changeBound(channel, 'end', '50');
+      changeStartAndSave(screen, channel, text);
+      expect([takeToast(), channel.range.changes]).toEqual([notANumber, { end: '50' }]);
+      calibrate(screen, channel, text);
+      expect([takeToast(), channel.offset.changes]).toEqual([notANumber, {}]);
+    }
+    expect(takeCommands()).toEqual([]);
+  });
+
+  test('keeps a typed limit through reports and unit changes until it is saved', () => {
     const screen = openReporting();
     const { temperature } = screen;
     screen.changeBound(temperature, 'start', '-');
-    screen.saveRange(temperature);
-    expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
     screen.changeBound(temperature, 'end', '25');
     sendReport('startendtemp', '{param:[5,20]}');
     sendReport('tempunit', '{unit:"F"}');
@@ -296,7 +304,10 @@ describe('the two-relay controller', () => {
 
   test('only the humidity accepts a typed hold time of 0, and the overlay stays until inching is saved', () => {
     const screen = openReporting();
-    for (const inching of screen.inchings) inching.setSeconds('0');
+    for (const inching of screen.inchings) {
+      inching.setMinutes('0');
+      inching.setSeconds('0');
+    }
     screen.jiDianQiZiSuoUpdate(screen.humidity);
     expect([takeToast(), takeCommands()]).toEqual(['failed ,Hold time cannot be empty', []]);
     screen.jiDianQiZiSuoUpdate(screen.temperature);

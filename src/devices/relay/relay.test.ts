@@ -339,16 +339,25 @@ test('hold times are limited while the user types, and an empty hold time is not
   inching.setMinutes('75');
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(59 * 60);
-  inching.setMinutes('');
+  inching.setMinutes('0');
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
-  inching.setSeconds('');
   takeCalls();
-  inching.state.isShowZiSuo = true;
-  screen.jiDianQiZiSuoUpdate();
-  expect(takeCalls()).toEqual([]);
-  expect(inching.state.isShowZiSuo).toBe(false);
-  expect(takeToast()).toBe('failed ,Hold time cannot be empty');
+  for (const [minutes, seconds] of [
+    ['', '5'],
+    ['2', ''],
+    ['.', '-'],
+  ] as const) {
+    inching.setMinutes(minutes);
+    inching.setSeconds(seconds);
+    inching.state.isShowZiSuo = true;
+    screen.jiDianQiZiSuoUpdate();
+    expect([takeCalls(), inching.state.isShowZiSuo, takeToast()]).toEqual([
+      [],
+      false,
+      'failed ,Hold time cannot be empty',
+    ]);
+  }
 
   const stick = openDeviceScreen(PcStick, device);
   stick.autoOff.setMinutes('0');

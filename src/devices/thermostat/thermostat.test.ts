@@ -109,8 +109,7 @@ describe('commands', () => {
     ['fix', '"-2.5"', '-2.5', {}, calibrate('-2.55')],
     ['fix', '".5"', '0.5', {}, calibrate('.5')],
     ['fix', '"99"', '99', {}, calibrate('099')],
-    ['fix', '"-"', '""', {}, calibrate('-')],
-    ['fix', '""', '""', {}, calibrate('')],
+    ['fix', '"0"', '0', {}, calibrate('0')],
   ])('sends the command %s with %s, or with %s in the second family', (method, base, second, changes, act) => {
     for (const [Class, param] of [
       [BaseThermostat, base],
@@ -120,6 +119,24 @@ describe('commands', () => {
       act(screen);
       expect(takeBrokerCalls(mac)).toEqual([formatCommand(method, param)]);
       expect(screen.link.busy.state.kaiGuanZheZhao).toBe(method !== 'find');
+    }
+  });
+
+  test.each(['', '-', '.'])('sends no calibration offset or hold time for the text "%s"', text => {
+    for (const Class of [BaseThermostat, SecondThermostat]) {
+      const screen = openReporting(Class);
+      const { calibration, inching } = screen;
+      calibration.state.isShowJiaoZheng = true;
+      calibrate(text)(screen);
+      expect([toasts.top?.text, calibration.state.isShowJiaoZheng]).toEqual(['Cannot be empty', true]);
+      deliver('ClientProducerToServer', '{"method":"rself","param":[1,65]}');
+      inching.setMinutes(text);
+      inching.jiDianQiZiSuoUpdate();
+      expect([toasts.top?.text, inching.form.values.baoChiShiJianFen]).toEqual([
+        'failed ,Hold time cannot be empty',
+        '1',
+      ]);
+      expect(takeBrokerCalls(mac)).toEqual([]);
     }
   });
 

@@ -23,7 +23,7 @@ export class Inching {
   private sentSeconds?: number;
 
   constructor(
-    private readonly screen: Screen,
+    protected readonly screen: Screen,
     /** Queries the inching setting of the device. */
     private readonly getJiDianQiZiSuo: () => void,
   ) {
@@ -62,15 +62,20 @@ export class Inching {
     return { baoChiShiJianFen, baoChiShiJian };
   }
 
-  /** The setting as devices store it. It includes the hold time even if inching is off. Invalid numbers count as 0. */
+  /**
+   * The setting as devices store it. It includes the hold time even if inching is off. `seconds` is NaN if one of the two fields
+   * contains no number.
+   */
   get setting() {
     const { baoChiShiJianFen, baoChiShiJian } = this.holdTime;
-    const minutes = parseNumber(baoChiShiJianFen) || 0;
-    const seconds = parseNumber(baoChiShiJian) || 0;
-    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds: Math.trunc(minutes * 60 + seconds) };
+    const seconds = parseNumber(baoChiShiJianFen) * 60 + parseNumber(baoChiShiJian);
+    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds: Math.trunc(seconds) };
   }
 
-  /** Closes the dialog and sends the setting. A hold time of 0 is refused, even if the user only switches inching off. */
+  /**
+   * Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, even if the user only switches inching
+   * off.
+   */
   save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     this.close();

@@ -1,5 +1,6 @@
 /** The inching dialog of a regulator. The switch is sent at once, the hold time when the user confirms the dialog. */
 import { type Screen, observableState } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
@@ -52,12 +53,16 @@ export class InchingSettings {
     );
   }
 
-  /** Closes the dialog and sends the hold time, unless the device hasn't reported its inching settings yet. */
+  /**
+   * Closes the dialog and sends the hold time, unless the field contains no number or the device hasn't reported its
+   * inching settings yet.
+   */
   jiDianQiZiSuoUpdate(): void {
     const { baoChiShiJian } = this.form.values;
     this.state.isShowZiSuo = false;
     if (this.state.isOn === undefined || baoChiShiJian === undefined) return;
-    const tenths = truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0) ?? '0';
+    const tenths = truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0);
+    if (tenths === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     this.options.sendInchingCommand('insh_time', tenths.startsWith('-') ? 0 : tenths);
   }
 }

@@ -1,7 +1,8 @@
 /** The dialog for the calibration offset of a thermostat's sensor. */
 import { observableState } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
-import { decimalTextFilter } from '../../kit/entry/numberText';
+import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { parseNumber } from '../../kit/readings/parseNumber';
@@ -59,15 +60,16 @@ export class Calibration {
   /** Sends the offset. Converts it first if the device's unit has changed since the user typed it. */
   confirm(): void {
     const { unitLetter: typedUnit, jiaoZhengWenDu: typedOffset } = this;
+    const isNumber = formatNumberForCommand(typedOffset) !== undefined;
+    if (!isNumber) return this.link.screen.toast(t('INDEXWENDU01不能为空'));
     this.close();
     const deviceUnit = getUnit(this.link.state.status);
-    const convertedOffset = typedUnit === deviceUnit ? undefined : convertOffset(typedOffset, typedUnit);
-    this.link.wenDuSheBeiSet('fix', convertedOffset ?? typedOffset);
+    this.link.wenDuSheBeiSet('fix', typedUnit === deviceUnit ? typedOffset : convertOffset(typedOffset, typedUnit));
   }
 }
 
-/** Converts a temperature difference to the other unit. `undefined` if the text isn't a number. */
-function convertOffset(text: string, unit: 'C' | 'F'): string | undefined {
+/** Converts a temperature difference to the other unit. */
+function convertOffset(offset: string, unit: 'C' | 'F'): string {
   const factor = unit === 'C' ? 9 / 5 : 5 / 9;
-  return roundDecimal(parseNumber(text) * factor, 1);
+  return roundDecimal(Number(offset) * factor, 1)!;
 }

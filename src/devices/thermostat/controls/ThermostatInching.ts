@@ -3,6 +3,7 @@
  * and there is no toast when the device has stored the setting.
  */
 import type { Screen } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
 import { Inching } from '../../kit/entry/Inching';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
@@ -14,11 +15,16 @@ export class ThermostatInching extends Inching {
     super(screen, () => link.sendToModule('{"method":"rself","commandContent":"0"}'));
   }
 
-  /** Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on. */
+  /**
+   * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on, or if the hold
+   * time is incomplete.
+   */
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;
     this.close();
-    if (isKnown) this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
+    if (!isKnown) return;
+    if (Number.isNaN(setting.seconds)) return this.screen.toast(t('SC1000205'));
+    this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
   }
 }

@@ -28,9 +28,8 @@ import { addModelFlags, type ModelFlags, type ModelRules, getModelRules } from '
 import { parseStatus, type ThermostatStatus, getUnitSign } from './status';
 
 export const quoteValue = (value: string): string => JSON.stringify(value);
-/** Returns a number without quotes, and any other text with quotes. A text of only signs and points counts as empty. */
-export const quoteUnlessNumber = (value: string): string =>
-  formatNumberForCommand(value) ?? quoteValue(value.replace(/^[-.]+$/, ''));
+/** Returns a number without quotes, and any other text with quotes. */
+export const quoteUnlessNumber = (value: string): string => formatNumberForCommand(value) ?? quoteValue(value);
 
 /**
  * Whether a report contains the temperature program instead of the status. Both arrive on the same topic, and `param`
