@@ -145,6 +145,10 @@ test.concurrent('a relay thermostat works in both modes, and shows when it was o
   const { page, setControl, enterText } = desk;
   await enterText('setPoint', '26', '26.0');
   await reads(page.getByTestId('fact'), '设定值:26℃');
+  await desk.changeDevice({ state: { 3: 101.5, 4: 'F' } });
+  for (const reading of ['reading', 'panel-reading']) await reads(page.getByTestId(reading), '101.5℉');
+  await reads(page.getByTestId('fact'), /设定值:26℉.*波动值:1℉/);
+  await desk.changeDevice({ state: { 3: 19.2, 4: 'C' } });
   await setControl('switch', 'Delay');
   await desk.tap('Temp Reserve');
   await page.getByTestId('entry').first().waitFor();

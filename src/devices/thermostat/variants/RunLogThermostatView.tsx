@@ -13,6 +13,7 @@ import { LoadingOverlay } from '../link/LoadingOverlay';
 import { BigReading } from '../../kit/page/BigReading';
 import { ReadOnlyValue } from '../../kit/page/ReadOnlyValue';
 import { WhileOnline } from '../../kit/page/OfflineView';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import type { ValueName } from '../controls/Values';
 import type { ThermostatStatus } from '../link/status';
 import { AutoPanel } from '../panels/AutoPanel';
@@ -27,14 +28,15 @@ import { TimelinePage } from './TimelinePage';
 /** The index is the code that the thermostat reports for its sensor. */
 const sensorTexts = [keepChinese('正常'), keepChinese('传感器异常'), keepChinese('高温报警')];
 
-function formatSetPoint(setPoint: string | undefined): string {
+function formatSetPoint(setPoint: string | undefined, unit: string): string {
   if (setPoint === undefined) return '--';
-  return Number(setPoint) <= 0 ? '---' : `${setPoint}℃`;
+  return Number(setPoint) <= 0 ? '---' : setPoint + unit;
 }
 
-/** All temperatures are in ℃ here, whatever unit the device reports. */
 const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }) => {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
+  // Models whose unit can't be changed measure in °C.
+  const unit = unitSymbol(status?.unit, '℉', '℃');
   return (
     <>
       <Card style={styles.facts}>
@@ -43,15 +45,15 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
       </Card>
       <Card style={styles.facts}>
         <View style={styles.reading}>
-          <BigReading value={reading} unit="℃" testID="panel-reading" />
+          <BigReading value={reading} unit={unit} testID="panel-reading" />
         </View>
-        <ReadOnlyValue style={styles.fact} name={keepChinese('设定值:')} value={formatSetPoint(setPoint)} />
+        <ReadOnlyValue style={styles.fact} name={keepChinese('设定值:')} value={formatSetPoint(setPoint, unit)} />
         <ReadOnlyValue
           style={styles.fact}
           name={keepChinese('状态:')}
           value={sensorTexts[status?.sensor ?? NaN] ?? '--'}
         />
-        <ReadOnlyValue style={styles.fact} name={keepChinese('波动值:')} value={`${fluctuation}℃`} />
+        <ReadOnlyValue style={styles.fact} name={keepChinese('波动值:')} value={fluctuation + unit} />
         <ReadOnlyValue style={styles.fact} name={keepChinese('时间段:')} value={keepChinese(`${period}分钟`)} />
       </Card>
     </>
