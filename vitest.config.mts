@@ -69,7 +69,7 @@ export default defineConfig({
     environment: 'happy-dom',
     pool: 'threads',
     silent: 'passed-only',
-    // In ms. Long enough for a busy machine, because no test measures speed.
+    // How long a test may take, in ms. Long enough for a busy machine, because no test measures speed.
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 }, requireAssertions: true },

@@ -17,7 +17,7 @@ export default defineConfig({
   test: {
     globalSetup: 'scripts/prepare.mjs',
     include: ['e2e/**/*.e2e.mts'],
-    // In ms, for a whole test on a busy machine. Each step of a test has a much shorter timeout.
+    // The timeout for a whole test on a busy machine, in ms. Each step of a test has a much shorter timeout.
     testTimeout: 300_000,
     // On a busy machine, a test can fail although the app works. A real fault makes it fail twice.
     retry: 1,

@@ -144,7 +144,7 @@ function watchToastsAndOverlays() {
 /** Something that has reached the sandbox. Which of the fields exist depends on `kind`. */
 interface LogEntry {
   kind: string;
-  /** In ms since 1970. */
+  /** The time of arrival, in ms since 1970. */
   at: number;
   method?: string;
   path?: string;
@@ -195,7 +195,7 @@ export async function openDesk({
   });
   cleanups.push(() => context.close());
   const page = await context.newPage();
-  // In ms. Long enough for a busy machine, on which the browser is slow.
+  // The timeout for each step, in ms. Long enough for a busy machine, on which the browser is slow.
   page.setDefaultTimeout(40_000);
   // Longer, because several tests load the app at the same time.
   page.setDefaultNavigationTimeout(60_000);

@@ -53,7 +53,7 @@ export async function drag(
   await mouse.up();
 }
 
-/** In ms. How long a finger touches the screen during a tap. The screen may change during this time. */
+/** How long a finger touches the screen during a tap, in ms. The screen may change during this time. */
 export const aTap = 60;
 
 interface Point {

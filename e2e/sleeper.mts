@@ -11,7 +11,7 @@ import type { PhoneKind } from '../src/testing/leaveApp.ts';
 import type { DeskOptions } from './desk.mts';
 import { openPerson } from './person.mts';
 
-/** In ms. The broker disconnects a phone that has sent no ping for this long. */
+/** The time without a ping after which the broker disconnects a phone, in ms. */
 const brokerTimeout = 90_000;
 
 /** A proxy for one of the app's WebSocket connections, either to the broker or to the simulated phone. */

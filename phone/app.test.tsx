@@ -29,7 +29,8 @@ jest.mock('@react-navigation/native', () => {
 });
 const navigation = getAppNavigation<ParamListBase>();
 
-// In ms. The first run needs so long, because each screen is compiled when a test opens it.
+// How long a test waits for a change of the screen, in ms. The first run needs so long, because each screen is compiled
+// when a test opens it.
 configure({ asyncUtilTimeout: 90_000 });
 const user = userEvent.setup();
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

@@ -44,7 +44,8 @@ module.exports = {
     createProject('ios', '18.0'),
     createProject('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/platform.test.tsx'] }),
   ],
-  // In ms. The default is half a second, but a worker needs longer to free the memory of several apps.
+  // How long a worker may take to exit, in ms. The default is half a second, but a worker needs longer to free the
+  // memory of several apps.
   workerGracefulExitTimeout: 30_000,
   testTimeout: 300_000,
 };

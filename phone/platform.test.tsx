@@ -44,7 +44,7 @@ import { Touch } from '../src/widgets/Touch';
 
 setLanguage('en');
 afterEach(() => void jest.useRealTimers());
-/** In ms. How far the tests have moved `performance.now()` forward. */
+/** How far the tests have moved `performance.now()` forward, in ms. */
 let clockOffset = 0;
 const { now } = performance;
 performance.now = () => now() + clockOffset;

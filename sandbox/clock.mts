@@ -23,7 +23,7 @@ export interface Clock {
 export function startClock() {
   const cancelFunctions = new Set<() => void>();
   const scheduledTasks = new Set<{ time: number; callback: () => void }>();
-  /** In ms. How far the clock is ahead of the real time. */
+  /** How far the clock is ahead of the real time, in ms. */
   let offset = 0;
   /** While a scheduled task runs, `now` returns the time for which it was scheduled. */
   let taskTime: number | undefined;

@@ -52,7 +52,7 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
   const log = new Log();
   const requestInterceptor = new RequestInterceptor(log);
   const webSocketServer = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
-  /** Epoch milliseconds. */
+  /** When the broker accepts connections again, in epoch milliseconds. */
   let brokerDownUntil = 0;
   const sandbox: Sandbox = {
     log,

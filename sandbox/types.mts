@@ -41,7 +41,7 @@ export interface ClockPairing {
 
 /** An entry in a device's operation log. `devices/parts/switchLog.mts` lists the codes for `tp` and `cz`. */
 export interface SwitchLogEntry {
-  /** Epoch milliseconds. */
+  /** When the device performed the action, in epoch milliseconds. */
   time: number;
   /** The code of the cause, such as a timer. */
   tp: number;

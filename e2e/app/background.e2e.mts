@@ -14,7 +14,7 @@ const lamp = 'A4:C1:38:00:00:01';
 const frostGuard = 'A4:C1:38:00:00:07';
 const pcStick = 'A4:C1:38:00:00:04';
 const weatherClock = 'A4:C1:38:00:00:0C';
-/** In ms. */
+/** The length of a minute, in ms. */
 const minutes = 60_000;
 const night = 480 * minutes;
 

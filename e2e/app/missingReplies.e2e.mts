@@ -73,7 +73,7 @@ const topmostOnlyRoutes = /^SheBeiCaoZuo(WenDu0\d|WenDuZiZhu|YeWeiDingZhi|IndexW
 /** This screen isn't tested. When it opens, it starts a timer on the clock, and it closes if this command is lost. */
 const timerStartingRoute = 'SheBeiCaoZuoIndexWeatherTomatoClockScreen';
 
-// In ms. The test opens all screens on two phones, which takes long on a busy machine.
+// How long the test may take, in ms. It opens all screens on two phones, which takes long on a busy machine.
 const timeout = 900_000;
 test.concurrent(
   'a screen that was opened without a connection shows everything after the reconnect',

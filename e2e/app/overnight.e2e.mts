@@ -45,7 +45,7 @@ const changes: Record<string, [Change, shows: RegExp]> = {
 
 /** The devices are divided among several concurrent tests. Each number stands for one of them. */
 const shards = [0, 1, 2];
-/** In ms. */
+/** How long the app is in the background, in ms. */
 const night = 8 * 3_600_000;
 
 /**

@@ -6,7 +6,7 @@ import { holds, isOn, openPerson } from '../person.mts';
 
 const wrongPassword = 'not "it" 错';
 const rightPassword = 'sé"cr\\et 密码&+';
-/** In ms, for steps that wait for a new device. */
+/** The timeout for steps that wait for a new device, in ms. */
 const longTimeout = { timeout: 60_000 };
 
 async function openList() {

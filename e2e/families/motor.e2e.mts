@@ -9,7 +9,10 @@ const receiver = 'A4:C1:38:00:07:01';
 const timeClock = 'A4:C1:38:00:00:0B';
 const fan = 'A4:C1:38:00:07:02';
 
-/** In pixels. High enough to show all tiles of a category, because the list only renders visible tiles. */
+/**
+ * The height of the window, in pixels. Large enough to show all tiles of a category, because the list only renders
+ * visible tiles.
+ */
 const height = 3200;
 
 test.concurrent('a motor can be set with dialogs, sliders and fields, and reports over the LAN', async () => {

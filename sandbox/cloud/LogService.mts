@@ -12,13 +12,13 @@ import type { SimulatedDevice } from '../types.mts';
 
 const { products, logService } = settings;
 
-/** In minutes. When the sandbox starts, the log already contains simulated entries for this period. */
+/** How far the simulated log entries go back when the sandbox starts, in minutes. */
 const HISTORY_MINUTES = 72 * 60;
 /** Like `HISTORY_MINUTES`, but for devices whose screens show the last week. */
 const LONG_HISTORY_MINUTES = 8 * 24 * 60;
 /** The routes of the device screens that show the last week. */
 const longHistoryRoutes = new Set(['SheBeiCaoZuoWenDuZiZhuScreen', 'SheBeiCaoZuoWenDu04Screen']);
-/** In minutes. In the simulated entries from before the start, each device switches on or off once in this period. */
+/** How long each device stays on or off in the simulated entries from before the start, in minutes. */
 const SWITCHING_PERIOD = 45;
 
 /**
@@ -201,7 +201,8 @@ export class LogService {
     const historyStart = this.#startMinute - (hasLongHistory ? LONG_HISTORY_MINUTES : HISTORY_MINUTES);
     const firstMinute = Math.max(Math.ceil(from / 60), historyStart);
     const lastMinute = Math.min(Math.floor(to / 60), currentMinute());
-    // In minutes. Contains the last byte of the MAC address, so that the devices don't all switch at the same time.
+    // How far the device's switching times are shifted, in minutes. Contains the last byte of the MAC address, so that
+    // the devices don't all switch at the same time.
     const minuteShift = Number.parseInt(source.slice(15), 16) + busAddress;
 
     const allSamples = this.#samplesBySource.get(source) ?? [];

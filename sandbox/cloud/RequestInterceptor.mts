@@ -37,9 +37,9 @@ export interface ResponseOverride {
   body?: unknown;
   /** Closes the connection without a valid response. */
   drop?: boolean;
-  /** In ms. The back end processes the request immediately, but sends the response after this delay. */
+  /** The delay before the response is sent, in ms. The back end still processes the request immediately. */
   delay?: number;
-  /** In ms. The back end processes the request after this delay. */
+  /** The delay before the back end processes the request, in ms. */
   busy?: number;
 }
 

@@ -67,7 +67,7 @@ export interface Behaviour {
 
 export type BehaviourFactory = (device: Device) => Behaviour;
 
-/** In ms. A device stops its repeated reports if the phone hasn't requested them again within this time. */
+/** How long a device repeats its reports after the phone's last request for them, in ms. */
 export const REPORTING_TIMEOUT = 15_000;
 
 export class Device implements SimulatedDevice {

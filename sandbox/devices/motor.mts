@@ -49,7 +49,7 @@ export const createMotor = (): BehaviourFactory => device => {
     /** Whether the controller sends notices by WeChat. */
     notice: 0,
     lock: 0,
-    /** In seconds, like `softStop`. */
+    /** How long a soft start takes, in seconds. A soft stop takes `softStop` seconds. */
     softStart: 3,
     softStartOn: 1,
     softStop: 3,

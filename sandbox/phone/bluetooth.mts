@@ -40,7 +40,7 @@ interface Link {
 const toLongUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const toShortUuid = (uuid: string) =>
   /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1]!.toLowerCase() ?? uuid;
-/** In ms. The longest delay that a timer supports. */
+/** The longest delay that a timer supports, in ms. */
 const FOREVER = 2 ** 31 - 1;
 
 export function simulateBluetooth(

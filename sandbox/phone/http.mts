@@ -15,7 +15,7 @@ export type HttpServer = (request: HttpRequest) => HttpResponse | undefined | Pr
 /** The IP address of a new module in the hotspot that the module creates. */
 const MODULE_ADDRESS = '192.168.0.1';
 const LOCAL_ADDRESS = /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./;
-/** In ms. The longest delay that a timer supports. */
+/** The longest delay that a timer supports, in ms. */
 const FOREVER = 2 ** 31 - 1;
 
 const createHttpError = (reason: HttpFailure) => new Error(reason);

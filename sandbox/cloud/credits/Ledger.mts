@@ -18,7 +18,7 @@ export interface Order {
   account: Account;
   product: string;
   offer: Offer;
-  /** Epoch milliseconds. */
+  /** When the user placed the order, in epoch milliseconds. */
   placedAt: number;
   isPaid: boolean;
   /** The data with which the app starts the payment in WeChat. */

@@ -11,9 +11,9 @@ export interface Offer {
   quantity: number;
   /** In Chinese and English, separated by "|". */
   unit: string;
-  /** In months. The credits expire after this time. */
+  /** The time after which the credits expire, in months. */
   validTime: number;
-  /** In fen. A yuan has 100 fen. */
+  /** The price for the whole quantity, in fen. A yuan has 100 fen. */
   price: number;
   /** The description in the list of orders. */
   businessDesc: string;

@@ -4,7 +4,7 @@ import { sendCommand } from './commands.mts';
 import { findDueCommand, WEEKLY, type TimerRecord } from './timerRecord.mts';
 
 /**
- * In ms. The time between the command to the device and the message to the app. The device replies to the command
+ * The time between the command to the device and the message to the app, in ms. The device replies to the command
  * within this time.
  */
 const NOTIFICATION_DELAY = 300;

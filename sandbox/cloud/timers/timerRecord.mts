@@ -19,7 +19,7 @@ export interface TimerRecord {
    * ignored.
    */
   kaiShiTime?: number;
-  /** When a delay ends, or when a timer that runs once is due. In epoch milliseconds. */
+  /** When a delay ends, or when a timer that runs once is due, in epoch milliseconds. */
   zhiXingTime?: number;
   /**
    * The weekdays of a weekly timer: one digit for each day, starting with Sunday. "1" means that the timer runs on this

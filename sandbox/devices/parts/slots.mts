@@ -26,7 +26,7 @@ export const slotPositions = { first: 3, second: 4, days: 5, enabled: 6 } as con
 
 interface TimeSpan {
   slot: Slot;
-  /** Epoch milliseconds, like `to`. */
+  /** When the slot becomes active, in epoch milliseconds. It is active until `to`. */
   from: number;
   to: number;
 }

@@ -43,7 +43,7 @@ const getFrequencyLimits = (limits: number[]) =>
 
 export interface ChannelSeed {
   frequency: Frequency;
-  /** In tenths of a percent. */
+  /** The part of each period during which the output is on, in tenths of a percent. */
   duty: number;
   /** The limits in the order of `limitRanges`. A channel without pulse times only has the first eight limits. */
   limits: number[];
@@ -57,12 +57,12 @@ export class PwmChannel {
   limits: number[];
   phase = 0;
   enable = 1;
-  /** In ms, like `negativePulse`. */
+  /** How long the output is on in each period, in ms. `negativePulse` is how long it is off. */
   positivePulse = 20;
   negativePulse = 60;
   fixedPulseEnable = 0;
   fixedPulseCount = 100;
-  /** In hundredths of a volt. 0 until the first measurement. */
+  /** The last measured voltage at the analog input, in hundredths of a volt. 0 until the first measurement. */
   analogVoltage = 0;
   readonly #inputVoltage: number;
   /** The number of pulses since the start, not rounded. */

@@ -19,7 +19,7 @@ const positions = {
   alarmSeconds: 5,
   /** The output switches when the reading differs from the set point by this many degrees. */
   fluctuation: 7,
-  /** In minutes. */
+  /** The period that the app shows next to `fluctuation`, in minutes. */
   fluctuationPeriod: 8,
   firmware: 11,
   model: 12,

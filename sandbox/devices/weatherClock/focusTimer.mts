@@ -8,7 +8,7 @@ type FocusPlan = [name: string, focusMinutes: number, restMinutes: number, sound
 const COMPLETED_COUNT = 4;
 
 const [IDLE, PAUSED, RUNNING, FINISHED] = [0, 1, 2, 3];
-/** In ms. How long the clock shows that a focus period has ended. */
+/** How long the clock shows that a focus period has ended, in ms. */
 const FINISHED_DURATION = 3000;
 
 export function createFocusTimer(device: Device) {
@@ -26,9 +26,9 @@ export function createFocusTimer(device: Device) {
   let isResting = false;
   /** The length of the current period. */
   let periodMinutes = 0;
-  /** In epoch milliseconds. The end of the current period. Only used while the timer is running. */
+  /** The end of the current period, in epoch milliseconds. Only used while the timer is running. */
   let periodEnd = 0;
-  /** In ms. The remaining time of the current period. Only used while the timer is paused. */
+  /** The remaining time of the current period, in ms. Only used while the timer is paused. */
   let remainingTime = 0;
   let cancelTimer = () => {};
 

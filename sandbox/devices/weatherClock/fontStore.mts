@@ -14,7 +14,7 @@ type FontRun = { files?: 6 | 7; staysAt?: number; failsAt?: number; err?: number
 
 /** The final states of a file's download. Before a final state, the download goes through the states 0 to 2. */
 const [DONE, FAILED] = [3, 4];
-/** In ms. */
+/** The time between two states of a download, in ms. */
 const DOWNLOAD_STEP_DURATION = 200;
 
 export function createFontStore(device: Device, sizes: number[]) {

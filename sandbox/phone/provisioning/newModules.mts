@@ -27,9 +27,9 @@ export interface NewModuleState {
  */
 const firstMacEndings: Record<SetupMethod, number> = { touch: 0x06a1, hotspot: 0x06a2, bluetooth: 0xf05c };
 
-/** In ms. The time from receiving the credentials until the module is connected to the Wi-Fi. */
+/** The time from receiving the credentials until the module is connected to the Wi-Fi, in ms. */
 const NETWORK_DELAY = 1500;
-/** In ms. The time from receiving the credentials until the module is connected to the broker. */
+/** The time from receiving the credentials until the module is connected to the broker, in ms. */
 const BROKER_DELAY = 3000;
 
 /**

@@ -10,7 +10,7 @@ export interface Credentials {
   /** The IP address of the phone, to which the module sends its answer. */
   phone: string;
   /**
-   * In bytes. The length of the header, the password and the network name together. The module's answer contains this
+   * The length of the header, the password and the network name together, in bytes. The module's answer contains this
    * number.
    */
   total: number;
@@ -20,7 +20,7 @@ export interface Credentials {
 const GUIDE_LENGTHS = '515,514,513,512';
 /** The app adds this number to each encoded value. */
 const LENGTH_OFFSET = 40;
-/** In bytes. */
+/** The length of the part before the password, in bytes. */
 const HEADER_SIZE = 9;
 
 function calculateCrc8(bytes: Iterable<number>) {

@@ -29,7 +29,7 @@ const decodeText = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s,
 
 /** The number of tracks in one page of the list. */
 const PAGE_SIZE = 5;
-/** In bytes. The largest notification at the smallest MTU. */
+/** The size of the largest notification at the smallest MTU, in bytes. */
 const NOTIFICATION_SIZE = 20;
 const tracks = createTracks(12);
 /**
