@@ -35,9 +35,9 @@ export interface ServiceProduct {
   quantity: string;
   /** In Chinese and English, separated by "|". */
   unit: string;
-  /** In months. */
+  /** How long the credits are valid, in months. */
   validTime: string;
-  /** In fen, a hundredth of a yuan. */
+  /** The price for the whole quantity, in fen (hundredths of a yuan). */
   price: number | undefined;
 }
 const productFields = { type: asText, quantity: asText, unit: asText, validTime: asText, price: asOptionalNumber };
@@ -54,9 +54,15 @@ interface OrderResponse {
   data?: Order | null;
 }
 
-/** In ms. If the order isn't created by then, it counts as lost, and the user can order the product again. */
+/**
+ * How long creating an order may take, in ms. After that, the order counts as lost, and the user can order the product
+ * again.
+ */
 const orderTimeout = 10_000;
-/** In ms. If creating the order takes longer, WeChat doesn't open, because the user no longer expects it. */
+/**
+ * How long after the tap WeChat may still open, in ms. If creating the order takes longer, WeChat doesn't open, because
+ * the user no longer expects it.
+ */
 const maxOrderAge = 60_000;
 
 export class Purchase extends Screen<CreditParams> {

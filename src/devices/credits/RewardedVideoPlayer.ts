@@ -8,14 +8,18 @@ import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
 
 export const maxVideosPerDay = 15;
-/** In ms. */
+/** How long a toast about a video or its reward is visible, in ms. */
 export const toastDuration = 1800;
-/** In ms. Without a reward by then, the video counts as not completed. */
+/**
+ * How long to wait for the reward while a video is playing, in ms. Without a reward by then, the video counts as not
+ * completed.
+ */
 const maxPlayTime = 60_000;
-/** In ms. After the video has closed and the app is visible again, its reward can still arrive within this time. */
+/** How long the reward can still arrive after the video has closed and the app is visible again, in ms. */
 const rewardGracePeriod = 1200;
 /**
- * In ms. On some phones, the app goes to the background when a video starts. If this happens later, the user has left the app.
+ * The longest time until a starting video sends the app to the background, in ms. This happens on some phones. If the
+ * app goes to the background later, the user has left it.
  */
 const maxStartDelay = 3000;
 

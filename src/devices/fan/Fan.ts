@@ -26,9 +26,9 @@ const statuses = {
 };
 
 export interface Sample {
-  /** In °C. */
+  /** The temperature, in °C. */
   t: number;
-  /** In Unix milliseconds. */
+  /** When the sample was taken, in Unix milliseconds. */
   time: number;
 }
 

@@ -1,6 +1,6 @@
 /** The fans' curve, which determines the duty cycle for each temperature. */
 export interface CurvePoint {
-  /** In °C. */
+  /** The temperature at which the fans have this duty cycle, in °C. */
   temp: number;
   /** The duty cycle in %. */
   duty: number;

@@ -8,7 +8,7 @@ import { t } from '../../shell/i18n';
 import { type Firmware, Upgrade, type UpgradeOutcome } from '../kit/firmware/Upgrade';
 
 export interface UpgradeRunOptions {
-  /** In ms: how long the device may be silent after the command. Without it, there is no timeout. */
+  /** How long the device may be silent after the command, in ms. Without it, there is no timeout. */
   reportTimeout?: number;
   /** Closes the screen two seconds after a successful upgrade, unless the device has reported something else by then. */
   closesWhenDone?: true;

@@ -24,9 +24,9 @@ import { Shares } from './Shares';
 import { Speakers } from './Speakers';
 import type { TileActions } from './tiles/tiles';
 
-/** In ms: how often the tiles are updated with new reports. */
+/** The time between two updates of the tiles with new reports, in ms. */
 const redrawInterval = 2000;
-/** In ms: the shortest time between two refreshes of a power meter. */
+/** The shortest time between two refreshes of a power meter, in ms. */
 const minRefreshInterval = 5000;
 
 export class DeviceList extends Screen implements TileActions {

@@ -11,7 +11,7 @@ import { type DeviceRecord, parseDevices } from '../record';
 import { liveDevices } from './liveDevices';
 import { Search } from './Search';
 
-/** In ms: after this time, subscribing to many devices pauses, so that the app can react to taps. */
+/** The time after which subscribing to many devices pauses, in ms. During the pause, the app can react to taps. */
 const maxBlockingTime = 8;
 
 export class Devices {

@@ -14,16 +14,16 @@ import type { DeviceList } from './DeviceList';
 import { liveDevices } from './liveDevices';
 import { TilePlaceholder, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
 
-/** In points: after scrolling this far, the list decides again which rows to render. */
+/** How far the user scrolls before the list decides again which rows to render, in points. */
 const windowStep = 400;
-/** In points: how far above and below the visible part rows are rendered. */
+/** How far above and below the visible part the list renders rows, in points. */
 const renderMargin = 500;
 
 export interface TileRow {
   devices: DeviceRecord[];
-  /** In points, from the top of the list. */
+  /** The distance from the top of the list, in points. */
   top: number;
-  /** In points. */
+  /** The height without the gap below the row, in points. */
   height: number;
 }
 
@@ -104,7 +104,9 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
 const mayStillAppear = (device: DeviceRecord) =>
   findDeviceClass(device) !== 'speaker' && liveDevices.getState(device.macAddress).isOnlineUnknown;
 
-/** In points. Without this space, the round button of the tab bar would cover the end of the last row. */
+/**
+ * The space below the last row, in points. Without it, the round button of the tab bar would cover the end of the row.
+ */
 const bottomPadding = 48;
 
 const styles = StyleSheet.create({

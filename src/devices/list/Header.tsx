@@ -31,7 +31,7 @@ const stripHeight = 44;
 const fadeWidth = 36;
 const buttonWidth = 44;
 
-/** In points, including the area behind the phone's status bar. */
+/** Returns the height of the header, including the area behind the phone's status bar, in points. */
 export const useHeaderHeight = (): number =>
   Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + gapBelowSearch + stripHeight;
 

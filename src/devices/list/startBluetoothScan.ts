@@ -4,7 +4,7 @@ import { BleModuleDianYuan } from '../../shell/links/BleModule';
 import type { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
 import { liveDevices } from './liveDevices';
 
-/** In ms. */
+/** How long the app scans for nearby devices, in ms. */
 const scanDuration = 10_000;
 
 export async function startBluetoothScan(screen: Screen, phoneSettingsPrompt: PhoneSettingsPrompt): Promise<void> {

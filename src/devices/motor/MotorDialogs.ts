@@ -28,7 +28,10 @@ function getRangeText(isTime: boolean, workMode: number): string {
   return t(workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1');
 }
 
-/** In ms: from the tap on a dialog's button until the dialog closes, even if the command isn't sent yet. */
+/**
+ * The time from the tap on a dialog's button until the dialog closes, in ms. The dialog closes even if the command
+ * isn't sent yet.
+ */
 const closeDelay = 500;
 
 export class MotorDialogs {

@@ -8,7 +8,7 @@ import { colors, radius } from '../../widgets/theme';
 
 /** One cycle of the indicator light. Each digit is a beat: 1 is on, 0 is off. */
 const flashPatterns = { fourTimes: '1010101000000', fast: '10101010' };
-/** In ms. */
+/** The duration of each beat in `flashPatterns`, in ms. */
 const beatDuration = 180;
 
 export type FlashPattern = keyof typeof flashPatterns;

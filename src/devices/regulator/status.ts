@@ -29,7 +29,7 @@ interface StatusNumbers {
   thresholdKind: number;
   /** The switching delay: 1 is on. */
   delayOn: number;
-  /** In seconds. */
+  /** The length of the switching delay, in seconds. */
   delay: number;
   /** The fault code. 0 if there is no fault. */
   fault: number;
@@ -39,7 +39,7 @@ interface StatusNumbers {
   powerOn: number;
   /** 1 for inching, 0 for latching. */
   inching: number;
-  /** How long the relay stays on when inching. In tenths of a second. */
+  /** How long the relay stays on when inching, in tenths of a second. */
   holdTime: number;
 }
 

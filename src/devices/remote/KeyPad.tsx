@@ -16,8 +16,8 @@ export const keyNames = { [ON]: 'YAOKONG开启', [STOP]: 'YAOKONG暂停', [OFF]:
 const keyIcons = { [ON]: 'keyUp', [STOP]: 'pause', [OFF]: 'keyDown' } as const;
 
 /**
- * In ms: about 12 days. Only the stop key needs `onLongPress`. The other keys have it too, with a delay that never
- * passes, because browsers open a context menu on a long press of an element without it.
+ * A delay that never passes, in ms (about 12 days). Only the stop key needs `onLongPress`. The other keys have it too,
+ * with this delay, because browsers open a context menu on a long press of an element without it.
  */
 const unreachableDelay = 2 ** 30;
 

@@ -25,7 +25,7 @@ import { type Key, KeyPress } from './KeyPress';
 
 /** The codes of the keys that the receiver can learn. 5 is a lock key, for which the app can't start the learning. */
 const learnableKeys = new Set([1, 2, 3, 5]);
-/** In seconds. */
+/** The time after which the app ends the learning, in seconds. */
 const learningTime = 60;
 
 /** Every status list has the frequency as its third item. */

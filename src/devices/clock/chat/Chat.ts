@@ -20,7 +20,7 @@ import { type ChatEntry, ChatHistory } from './ChatHistory';
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
-/** In ms. An empty message that follows another message this soon is ignored. */
+/** How long an empty message is ignored after another message, in ms. */
 const doubleSendWindow = 600;
 
 export class Chat {

@@ -32,7 +32,7 @@ export interface TomatoClockParams {
 }
 
 const controlCodes = { pause: 0, start: 1, giveUp: 2, clear: 3 };
-/** In ms. */
+/** The time between two updates of the countdown, in ms. */
 const redrawInterval = 50;
 
 export class TomatoClock extends Screen<TomatoClockParams> {

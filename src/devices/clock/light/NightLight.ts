@@ -12,7 +12,7 @@ export interface NightLightParams extends ClockSubpageParams {
   lightParams: unknown;
 }
 
-/** In ms. Only one color is sent within this time. Colors that the user selects meanwhile are not sent. */
+/** The shortest time between two colors that are sent, in ms. Colors that the user selects meanwhile are not sent. */
 const minSendInterval = 1000;
 
 /** Returns `undefined` if the clock hasn't reported its light yet: then the main screen passes a list of zeros. */

@@ -25,7 +25,7 @@ function adler32(bytes: Uint8Array): number {
 
 const toBigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shift) & 255);
 
-/** In bytes. The limit for an uncompressed block in the zlib format. */
+/** The limit for an uncompressed block in the zlib format, in bytes. */
 const maxBlockLength = 65_535;
 
 /** Wraps data in the zlib format without compressing it. */

@@ -7,7 +7,7 @@ export interface Album {
   /** Whether the user must tap a photo to see its buttons. This applies to clocks that report their number of slots. */
   mustSelectFirst: boolean;
   autoPlay: boolean;
-  /** In seconds per photo. */
+  /** How long each photo is shown, in seconds. */
   speed?: number;
   effect?: number;
   /** Size of a photo in pixels. */
@@ -18,7 +18,9 @@ export interface Album {
 const parseIntegerUpTo = (max: number, number: number | undefined) =>
   number !== undefined && Number.isInteger(number) && number >= 0 && number <= max ? number : undefined;
 
-/** In pixels. The header of the clock's photo format has 11 bits for each side. */
+/**
+ * The maximum width and height of a photo, in pixels. The header of the clock's photo format has 11 bits for each side.
+ */
 const maxSide = 2047;
 const maxSlots = 256;
 

@@ -13,7 +13,7 @@ interface WxpayUniOrder {
   creatTimeStemp?: number;
   /** Contains the name of the product. See `parseProductName`. */
   businessDesc: string;
-  /** In fen (0.01 yuan). */
+  /** The price of the order, in fen (0.01 yuan). */
   amount?: number;
   /** 1 when the order is paid. */
   state?: number;

@@ -49,18 +49,18 @@ export const wifiModuleFirmware = (screen: {
   queryVersion: () => queryModuleVersion(screen.device.macAddress),
 });
 
-/** In ms: how long a device may be silent during an upgrade. */
+/** How long a device may be silent during an upgrade, in ms. */
 export const wifiUpgradeTimeout = 180_000;
 export const productUpgradeTimeout = 300_000;
-/** In ms. No upgrade is this fast, so earlier reports are still about the old firmware. */
+/** The shortest possible duration of an upgrade, in ms. Earlier reports are still about the old firmware. */
 const minUpgradeTime = 3000;
 /**
- * In ms: the range of the timeout after a reconnect. The final report may have been lost while the phone was disconnected, so
- * the app queries the version and doesn't wait for the full timeout.
+ * The range of the timeout after a reconnect, in ms. The final report may have been lost while the phone was
+ * disconnected, so the app queries the version and doesn't wait for the full timeout.
  */
 const minTimeoutAfterReconnect = 10_000;
 const maxTimeoutAfterReconnect = 60_000;
-/** In ms: how long a module needs to restart after an upgrade. Commands that are sent during that time are lost. */
+/** How long a module needs to restart after an upgrade, in ms. Commands that are sent during that time are lost. */
 const restartTime = 30_000;
 
 const isKnownVersion = (version: string | undefined): version is string => Boolean(version) && version !== '--';
@@ -108,7 +108,7 @@ export class Upgrade {
   constructor(
     private readonly screen: Screen,
     private readonly firmware: Firmware,
-    /** In ms: how long the device may be silent. 0 means no timeout. */
+    /** How long the device may be silent, in ms. 0 means no timeout. */
     private readonly timeout: number | undefined = wifiUpgradeTimeout,
     private readonly onEnd: (outcome: UpgradeOutcome, text?: string) => void = (_, text) => screen.toast(text),
   ) {}

@@ -17,7 +17,7 @@ const windowSeconds = 259_200;
 export interface HistoryDependencies {
   readLogPages: typeof getAllLogPages;
   store: Pick<typeof TemperatureLogDb, 'queryTemperatureByRange' | 'batchInsertTemperature'>;
-  /** In ms. */
+  /** Returns the current time, in Unix milliseconds. */
   now: () => number;
 }
 

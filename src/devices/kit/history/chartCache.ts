@@ -9,7 +9,7 @@ import { formatLogTime } from './samples';
 export interface ChartCacheEntry {
   /** Local time, as `formatLogTime` formats it. */
   time: string;
-  /** In °C. A number or a string, as in the log. */
+  /** The temperature, in °C. A number or a string, as in the log. */
   dataValue: unknown;
   /** 0 while the device heats or cools, 1 while it is idle. */
   status?: 0 | 1;
@@ -19,7 +19,10 @@ export interface ChartCacheEntry {
 export const midnightDaysBefore = (date: Date, days: number): number =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime() / 1000;
 
-/** Parses the format of `formatLogTime`, which `Date` can't parse in the phones' JavaScript engine. In Unix seconds. */
+/**
+ * Parses the format of `formatLogTime`, which `Date` can't parse in the phones' JavaScript engine. Returns Unix
+ * seconds.
+ */
 function parseLogTime(time: string): number {
   const [year = NaN, month = NaN, day = NaN, hours = NaN, minutes = NaN, seconds = NaN] = time
     .split(/[/ :]/)
@@ -27,7 +30,9 @@ function parseLogTime(time: string): number {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime() / 1000;
 }
 
-/** The start of the time range to load from the cloud: right after the newest cached sample. In Unix seconds. */
+/**
+ * Returns the start of the time range to load from the cloud, in Unix seconds: right after the newest cached sample.
+ */
 export const getQueryStartTime = (cachedEntries: readonly ChartCacheEntry[], startTime: number): number =>
   cachedEntries.length ? parseLogTime(cachedEntries.at(-1)!.time) + 1 : startTime;
 

@@ -15,7 +15,7 @@ export interface LogQuery {
   mac: string;
   /** Bus address of a slave, to load only its records. */
   add?: string | number;
-  /** Unix seconds. */
+  /** The start of the time range, in Unix seconds. `to` is its end. */
   from: number;
   to: number;
   /** Records per page. */
@@ -36,7 +36,7 @@ export type LogRecord = Record<string, unknown>;
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
 
-/** In ms. */
+/** How long a page of the log may take to arrive, in ms. */
 const requestTimeout = 20_000;
 
 /** Loads a page, counted from 1. Only an empty page means the end of the range; a short page doesn't. */

@@ -32,9 +32,12 @@ export interface BluetoothConnectorOptions {
   tag?: string;
 }
 
-/** In ms. */
+/** The pause before the next attempt, in ms. */
 const retryDelay = 500;
-/** In ms. A module that hasn't sent a report by then is broken, or is of an unknown type. */
+/**
+ * How long a module may take to send its first report, in ms. A module that takes longer is broken, or is of an unknown
+ * type.
+ */
 const firstReportTimeout = 15_000;
 
 /**

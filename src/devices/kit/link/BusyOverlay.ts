@@ -5,11 +5,11 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { DeviceLink } from './DeviceLink';
 
-/** In ms. */
+/** How long the overlay waits for the device's reply, in ms. */
 const replyTimeout = 10_000;
 /**
- * In ms. After a tap on a switch, the overlay stays hidden for this long, because the user may want to switch back at
- * once. Usually the reply arrives before that.
+ * How long the overlay stays hidden after a tap on a switch, in ms. The user may want to switch back at once, and
+ * usually the reply arrives before the overlay appears.
  */
 const switchOverlayDelay = 1500;
 
@@ -39,7 +39,7 @@ export class BusyOverlay {
   private isRequerying = false;
   /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
-  /** In ms since the overlay was shown. */
+  /** Returns the time since the overlay was shown, in ms. */
   private elapsed = () => 0;
 
   constructor(

@@ -19,8 +19,8 @@ interface LoadingOverlayProps {
   /** A tap anywhere closes the overlay. */
   closesOnTap?: boolean;
   /**
-   * In ms. The overlay becomes visible after this delay, so that it doesn't flash during short operations. It blocks
-   * taps from the start.
+   * The delay before the overlay becomes visible, in ms. Without a delay, the overlay would flash during short
+   * operations. It blocks taps from the start.
    */
   delay?: number;
 }

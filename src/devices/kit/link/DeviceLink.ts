@@ -12,7 +12,7 @@ import { alertIfLost } from './alertIfLost';
 
 type ReportHandler = (report: Report, message: Message) => void;
 
-/** In ms. If there is no reply by then, the message was lost or the device is offline. */
+/** How long a reply may take, in ms. If there is none by then, the message was lost or the device is offline. */
 const replyTimeout = 1000;
 
 interface InitialQuery {
@@ -67,9 +67,8 @@ export class DeviceLink {
   private readonly initialQueries: InitialQuery[] = [];
   private lastQueriedAt = -Infinity;
   /**
-   * In ms. When the device comes online, queries are repeated only after this delay, which doubles each time. Otherwise
-   * a page on a slow connection would query endlessly, because each subscription delivers the stored "online" message
-   * again.
+   * The delay before queries are repeated when the device comes online, in ms. It doubles each time. Otherwise a page
+   * on a slow connection would query endlessly, because each subscription delivers the stored "online" message again.
    */
   private retryDelay = replyTimeout;
 

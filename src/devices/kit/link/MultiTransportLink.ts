@@ -17,7 +17,7 @@ interface Family {
   firstWrite: string;
 }
 
-/** In ms. The longest delay to expect for a report over the broker. */
+/** The longest delay to expect for a report over the broker, in ms. */
 const maxBrokerDelay = 3000;
 
 const families = {
@@ -75,7 +75,7 @@ export class MultiTransportLink {
   readonly bluetooth: BluetoothConnector;
   readonly lan: LanLink;
   private isClosed = false;
-  /** In ms since the last message over Bluetooth or the LAN. */
+  /** Returns the time since the app last sent a message over Bluetooth or the LAN, in ms. */
   private timeSinceDirectCommand = () => Infinity;
 
   constructor(

@@ -4,7 +4,7 @@
  */
 import type { Screen } from '../../../navigation/Screen';
 
-/** In ms. */
+/** How long to wait for a confirmation before the setting is queried, in ms. */
 const replyTimeout = 10_000;
 
 export class PendingConfirmation {

@@ -10,11 +10,11 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import type { ConnType } from '../../../shell/links/LanLink';
 
-/** In ms. Without a reply by then, the query is repeated. */
+/** How long to wait for a reply before the query is repeated, in ms. */
 const replyTimeout = 5000;
-/** In ms. A different reply that arrives this soon after the first one could be the right one. */
+/** How long after the first reply a different one could still be the right one, in ms. */
 const ambiguityTimeout = 3000;
-/** In ms. If all messages were answered, but not with the right record, the query is repeated after this delay. */
+/** How long to wait for the right record once all messages were answered, in ms. Then the query is repeated. */
 const lateReplyTimeout = 500;
 
 /** Returns up to twice the time, so that two phones don't repeat their queries at the same moment again and again. */

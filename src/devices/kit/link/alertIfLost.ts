@@ -14,8 +14,9 @@ export function showCommandLostAlert(): void {
 }
 
 /**
- * In ms. There is no alert about older commands, because the user has been away from the app and now sees the device's
- * present state. The command may also have arrived, and only the broker's acknowledgement was lost.
+ * The maximum age of a lost command that causes an alert, in ms. There is no alert about older commands, because the
+ * user has been away from the app and now sees the device's present state. The command may also have arrived, and only
+ * the broker's acknowledgement was lost.
  */
 const maxAlertAge = 20_000;
 

@@ -25,15 +25,16 @@ interface PendingTap {
 }
 
 /**
- * In ms. Replies arrive sooner even over a slow connection. With a longer timeout, the screen would show a value for
- * too long that the device has refused or will only apply later.
+ * How long the screen shows the user's choice without a reply, in ms. Replies arrive sooner even over a slow
+ * connection. With a longer timeout, the screen would show a value for too long that the device has refused or will
+ * only apply later.
  */
 const replyTimeout = 3000;
-/** In ms. A second tap this soon is ignored, because it is an accidental double tap. */
+/** How long a second tap is ignored after the first one, in ms. Such a quick tap is an accidental double tap. */
 const doubleTapWindow = 200;
 /**
- * In ms. Users need at least this long to notice that a report has changed a switch. An earlier tap was meant for the
- * old value.
+ * The shortest time that users need to notice that a report has changed a switch, in ms. An earlier tap was meant for
+ * the old value.
  */
 const minReactionTime = 250;
 /** By state object and field: the time in ms since a report changed the value. */
@@ -41,8 +42,8 @@ const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => n
 /** By state object and field: the tapped value that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
 /**
- * In ms since the user's last tap on any of these settings. A change that is reported soon afterwards may result from
- * the tap, so it doesn't surprise the user.
+ * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
+ * may result from the tap, so it doesn't surprise the user.
  */
 let timeSinceTap = () => Infinity;
 

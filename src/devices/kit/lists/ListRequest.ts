@@ -1,7 +1,7 @@
 /** Waits for a list that a device stores. If the device doesn't reply in time, the screen offers to try again. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 
-/** In ms. */
+/** How long the list may take to arrive, in ms. */
 const replyTimeout = 10_000;
 
 export class ListRequest {

@@ -11,7 +11,7 @@ import { type FormatName, formats } from '../readings/formats';
 export interface ArcProgressCardProps {
   /** Shown as given, also above 100. The ring is full from 100 on, and empty without a percentage. */
   percent?: string | number;
-  /** In percent of the ring's diameter. */
+  /** The thickness of the ring, in percent of its diameter. */
   strokeWidth?: number;
   /** Color of the filled part of the ring. Also the default color of the percentage and the value. */
   ringActiveColor?: string;

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 
 import { startTimeout } from '../../../platform/timers';
 
-/** In ms. */
+/** How long the device may take to reply, in ms. */
 const replyTimeout = 10_000;
 
 export function useHasReplyTimedOut(): boolean {

@@ -26,8 +26,8 @@ interface Props {
 }
 
 /**
- * In px. If the window has less height, the two cards scroll together with the orders. Otherwise they would leave no
- * space for the orders.
+ * The window height from which the two cards stay in place while the orders scroll, in px. In a lower window, the cards
+ * scroll together with the orders. Otherwise they would leave no space for the orders.
  */
 const minStickyHeight = 780;
 

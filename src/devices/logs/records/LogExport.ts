@@ -21,7 +21,7 @@ export const createCsvRowParser =
     ...fields.map(name => asText(record[name])),
   ];
 
-/** In ms. */
+/** How long the toast about the export is visible before the file is shared, in ms. */
 const toastDuration = 2000;
 
 /** If the screen closes during a step, its promise never settles, so the code after an `await` doesn't run. */

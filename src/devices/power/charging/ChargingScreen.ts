@@ -84,7 +84,7 @@ export const chargingModes = {
 
 /** With more digits, the raw value could become too large to be exact. */
 const maxTextLength = 12;
-/** In ms. */
+/** How long the toast about an invalid entry is visible, in ms. */
 const errorToastDuration = 1000;
 
 export class ChargingScreen extends Screen<SupplySubpageParams> {

@@ -6,7 +6,7 @@ import { startStopwatch } from '../../../platform/timers';
 import type { Report } from '../../../shell/links/report';
 import { parseSupplyStatus } from '../../kit/readings/registers';
 
-/** In ms. A master reports more often than this. */
+/** The longest time between two reports of a master, in ms. */
 const maxReportInterval = 5000;
 
 export class OwnReportFilter {
@@ -17,7 +17,7 @@ export class OwnReportFilter {
   private timeSinceAddressChange = startStopwatch();
   /** The number of the supply's reports since the user set a new address. */
   private ownReportCount = 0;
-  /** In ms since the supply's last report or the last query. */
+  /** Returns the time since the supply's last report or the last query, in ms. */
   private timeSinceContact = startStopwatch();
 
   constructor(

@@ -8,7 +8,7 @@ import { emptyTrace, pushData, type Quantity } from '../../../widgets/charts/liv
 import { getRegisterValue, type SupplyValues } from '../../kit/readings/registers';
 import { type ExportRow, createExportRow } from '../exportRows';
 
-/** In ms. If a report arrives over two transports, the second copy arrives within this time. */
+/** The longest time between the two copies of a report that arrives over two transports, in ms. */
 const maxDuplicateDelay = 5000;
 
 export class Recording {

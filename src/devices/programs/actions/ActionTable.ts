@@ -63,7 +63,10 @@ export const tables = {
 const listType = AiListType.actions;
 const listQuery: Message = ['rAiList', [listType]];
 const maxRows = 20;
-/** In ms. A command that couldn't be sent by then is dropped, because the user no longer expects its effect. */
+/**
+ * How long a command may wait to be sent, in ms. After that it is dropped, because the user no longer expects its
+ * effect.
+ */
 const commandTimeout = 10_000;
 
 /** A row of the table. Messages identify it by its position, which starts at 1. */
@@ -79,7 +82,7 @@ interface PendingCommand {
   key: number;
   /** The values to save. `undefined` to delete the row. */
   values?: readonly (number | undefined)[];
-  /** In ms since the tap. */
+  /** Returns the time since the tap, in ms. */
   age: () => number;
   /** The row's position in the command that was sent. `undefined` until then. */
   sentPosition?: number;

@@ -11,7 +11,7 @@ import { Touch } from '../../../widgets/Touch';
 import { snapRowStyle, SnapRows } from '../../../widgets/wheels/SnapRows';
 
 interface TimePickerModalProps {
-  /** In Unix milliseconds. The selected time has the same date. */
+  /** The time that is selected at first, in Unix milliseconds. The time that the user selects has the same date. */
   initialTimestamp: number;
   withSeconds?: boolean;
   onTimeSelected: (timestamp: number) => void;

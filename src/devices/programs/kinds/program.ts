@@ -9,7 +9,7 @@ import type { AiListType } from '../../kit/readings/entryCounts';
 import { itemAt } from '../../kit/readings/readings';
 import type { DeviceFamily } from '../deviceFamily';
 
-/** In Unix seconds. Only the local time of day matters, not the date. */
+/** The fields that contain a time in Unix seconds. Only the local time of day matters, not the date. */
 const timeFieldNames = ['executionTime', 'stopTime'] as const;
 export type TimeFieldName = (typeof timeFieldNames)[number];
 

@@ -24,7 +24,7 @@ export interface FoundDevice {
   rssi: number;
 }
 
-/** In ms. */
+/** The time after which a scan for modules ends, in ms. */
 const scanDuration = 10_000;
 
 export class BluetoothScan extends Screen<AddingParams> {

@@ -19,7 +19,7 @@ import { createUserDevice, showCategoryInDeviceList } from '../registration/regi
 /** The value of `globals.LanYaPeiDui` until the module replies. */
 const noReplyYet = 9;
 const onlineTimeoutSeconds = 30;
-/** In ms. */
+/** The time between two queries whether the module is online, in ms. */
 const onlineQueryInterval = 3000;
 
 /** Returns `undefined` if the address contains an MQTT wildcard or a slash, because it becomes part of a topic. */

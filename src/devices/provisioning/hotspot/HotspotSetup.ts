@@ -33,9 +33,12 @@ interface PlatformFlow {
   bindsNetwork: boolean;
   /** Whether an alert says that the module hasn't responded. */
   alertsOnFailedExchange: boolean;
-  /** In ms. Without it, a failed check of the internet access isn't repeated, and an alert shows the error. */
+  /**
+   * The delay before a failed check of the internet access is repeated, in ms. Without it, the check isn't repeated,
+   * and an alert shows the error.
+   */
   probeRetryDelay?: number;
-  /** In ms, between the successful check of the internet access and the registration. */
+  /** The delay between the successful check of the internet access and the registration, in ms. */
   registrationDelay: number;
   openSettings: () => void;
 }
@@ -69,7 +72,7 @@ export interface HotspotParams extends Omit<NetworkParams, 'tianJiaSheBeiModel'>
 
 export const countdownSeconds = 180;
 const maxJoinAttempts = 4;
-/** In ms. */
+/** The time between two checks of the phone's Wi-Fi network, in ms. */
 const pollInterval = 1000;
 /** After this number of polls, a toast suggests what to do if the phone is still not back on another network. */
 const warningPollCount = 60;

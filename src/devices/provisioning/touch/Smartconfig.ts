@@ -20,8 +20,8 @@ const dataDuration = 4000;
 const sendDuration = 45_000;
 const listenDuration = 60_000;
 /**
- * In datagrams. Sending can stop only between two bursts, so they are short. A multiple of 4 and 3, because the guide
- * has 4 datagrams and each byte takes 3.
+ * The number of datagrams in a burst. Sending can stop only between two bursts, so they are short. A multiple of 4 and
+ * 3, because the guide has 4 datagrams and each byte takes 3.
  */
 const burstLength = 24;
 

@@ -149,7 +149,10 @@ export class Generator extends Screen<DeviceParams> {
     return { dutyCycle: dutyIfOn(channel.enable), phase: this.getPhase(channelIndex) };
   }
 
-  /** In degrees. The work modes are 0 (independent), 1 (synchronous) and 2 (complementary). */
+  /**
+   * Returns the phase of a channel in the present work mode, in degrees. The work modes are 0 (independent), 1
+   * (synchronous) and 2 (complementary).
+   */
   private getPhase(channelIndex: number): number {
     const { workMode } = this.sheBeiData;
     if (workMode === 0) return 0;

@@ -52,7 +52,7 @@ export const PowerPanel = observer(({ screen }: { screen: Generator }) => {
   );
 });
 
-/** In points. How far the lever moves. */
+/** How far the lever moves, in points. */
 const leverTravel = 38;
 
 /** The power switch. It looks like a circuit breaker. */

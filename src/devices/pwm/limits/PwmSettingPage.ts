@@ -24,8 +24,9 @@ export interface LimitsParams extends LinkRouteParams {
 }
 
 /**
- * In ms. After a reconnect, this screen and the one below query the limits again. Reports that arrive within this time
- * after the first one count as replies to these queries, not as replies to commands.
+ * The longest time between the replies to the queries after a reconnect, in ms. Both this screen and the one below
+ * query the limits again. Reports that arrive within this time after the first one count as replies to these queries,
+ * not as replies to commands.
  */
 const queryReplyWindow = 5000;
 
@@ -51,9 +52,9 @@ export class PwmSettingPage extends Screen<LimitsParams> {
    * changes are then sent when the generator has reported its limits again.
    */
   private areLimitsStale = false;
-  /** In ms since the first report after a reconnect. */
+  /** Returns the time since the first report after a reconnect, in ms. */
   private timeSinceFirstReport = () => Infinity;
-  /** In ms since the user's last change. */
+  /** Returns the time since the user's last change, in ms. */
   private timeSinceChange = () => Infinity;
   /**
    * Queries the limits if the generator doesn't reply to a command. Otherwise a lost change would be sent with the next

@@ -19,8 +19,8 @@ export interface RecordKind {
   loadParams: Record<string, string>;
   switchEndpoint: Endpoint;
   /**
-   * In ms. When the device reports that it has run a timer or delay, the back end needs this long to mark the record as
-   * completed.
+   * The delay before the list reloads when the device has run a timer or delay, in ms. The back end needs this long to
+   * mark the record as completed.
    */
   reloadDelay: number;
   /** Makes this list reload. */

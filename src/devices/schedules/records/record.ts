@@ -76,8 +76,8 @@ export interface DingShiRecord {
   /** For each weekday from Sunday, "1" if the timer runs on that day, else "0". The eighth character has no meaning. */
   xingQi: string;
   /**
-   * The start of a delay or loop, or the time of day of a weekly timer. In Unix milliseconds, but requests contain it
-   * as text, in Beijing time.
+   * The start of a delay or loop, or the time of day of a weekly timer, in Unix milliseconds. Requests contain it as
+   * text, in Beijing time.
    */
   kaiShiTime: number | undefined;
   /** When a delay or a timer that runs once is due. In the same format as `kaiShiTime`. */
@@ -115,7 +115,7 @@ export interface EditorParams {
 export const noDays = '00000000';
 export const parseWeekdays = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
 
-/** In Unix milliseconds. `formatBjTime` can't format years with five digits. */
+/** The limit for valid times, in Unix milliseconds. `formatBjTime` can't format years with five digits. */
 const endOfYear9999 = 253_402_000_000_000;
 
 function parseTime(value: unknown): number | undefined {

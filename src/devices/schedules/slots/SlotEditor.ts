@@ -21,7 +21,7 @@ import {
 } from './slot';
 import { createTimeChanges, findNextStart } from './slotTimes';
 
-/** In ms. */
+/** How long the device may take to confirm a slot, in ms. */
 const replyTimeout = 10_000;
 
 export interface SlotEditorParams extends ScheduleParams {

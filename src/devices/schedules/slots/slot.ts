@@ -26,9 +26,9 @@ const slotPositions = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, ena
 export interface TempReserveSlot {
   /** The array that the device sent. To change a slot, the app sends a copy with some new values. */
   orgin: readonly unknown[];
-  /** In Unix milliseconds. */
+  /** When the device starts to use the control values, in Unix milliseconds. */
   start: number;
-  /** In Unix milliseconds. Only the slots of cold stores have an end. */
+  /** When the slot ends, in Unix milliseconds. Only the slots of cold stores have an end. */
   end: number | undefined;
   /** 0: heating, or rising level. 1: cooling, or falling level. */
   mode: number;
@@ -40,7 +40,7 @@ export interface TempReserveSlot {
   enabled: boolean;
 }
 
-/** In Unix seconds. Larger numbers are not valid times. */
+/** The limit for valid times, in Unix seconds. */
 const maxSeconds = 2 ** 36;
 
 function parseSlot(row: unknown): TempReserveSlot | undefined {

@@ -18,7 +18,10 @@ const sliderHeight = 200;
 
 export interface EqualizerSheetProps {
   visible: boolean;
-  /** In dB, from the lowest band on. Empty until the speaker reports them. Some speakers have fewer bands. */
+  /**
+   * The gain of each band from the lowest to the highest, in dB. Empty until the speaker reports them. Some speakers
+   * have fewer bands.
+   */
   gains: readonly number[];
   onBandChange: (band: number, gain: number) => void;
   onReset: () => void;

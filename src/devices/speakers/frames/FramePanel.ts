@@ -9,7 +9,7 @@ import { textRules, TextSetting } from '../TextSetting';
 import { parseFrame, type ParsedFrame } from './incoming';
 import { frames, newerCommands, appendChecksum } from './outgoing';
 
-/** In ms: the pause between a tap and its command, and between two commands. This timing is known to work. */
+/** The pause between a tap and its command, and between two commands, in ms. This timing is known to work. */
 export const commandDelay = 300;
 
 export interface PanelOptions {

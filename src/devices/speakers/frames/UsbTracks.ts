@@ -5,7 +5,7 @@ import { type FramePanel, commandDelay } from './FramePanel';
 import { parseTracks, type ParsedFrame, type Track } from './incoming';
 import { frames, newerCommands } from './outgoing';
 
-/** In ms. */
+/** How long a page of the track list may take to arrive, in ms. */
 const pageTimeout = 10_000;
 
 export class UsbTracks {

@@ -15,9 +15,9 @@ import { parseFrame } from './incoming';
 import { frames, newerCommands, randomNum, tokenV, appendChecksum } from './outgoing';
 import { UsbTracks } from './UsbTracks';
 
-/** In ms: the pause between the connection and the handshake. */
+/** The pause between the connection and the handshake, in ms. */
 const handshakeDelay = 1000;
-/** In ms: the pause before each query. */
+/** The pause before each query, in ms. */
 const queryDelay = 1200;
 const firstQueries = [newerCommands.queryVersion, newerCommands.querySettings, newerCommands.queryName];
 

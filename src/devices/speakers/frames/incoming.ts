@@ -88,7 +88,7 @@ export type FrameOrigin = 'notified' | 'read' | 'handshake';
 interface FrameLayout {
   /** The first bytes after the start byte. They identify the kind of frame. */
   prefix: string;
-  /** In bytes. A shorter frame doesn't contain all fields. */
+  /** The length of the shortest frame that contains all fields, in bytes. */
   minLength: number;
   /** How this kind of frame may arrive, apart from notifications. */
   origins?: FrameOrigin[];
@@ -143,7 +143,7 @@ export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | unde
   return hasStartByte ? undefined : {};
 }
 
-/** In bytes. Any longer frame is an entry of the track list. */
+/** The length of the longest frame that is not an entry of the track list, in bytes. */
 const maxOtherFrameLength = 17;
 /** The position of the name in an entry of the track list. */
 const nameOffset = 14;

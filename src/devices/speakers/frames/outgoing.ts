@@ -105,7 +105,7 @@ export const frames = {
   setPassword: (digits: string) => `7E 0F 1B${strToHexCharCode(digits)}`,
   setVolume: (volume: number) => `7E 0F 1D${padToTenBytes([toHexByte(volume)])}`,
   playTrack: (id: string) => `7E 0F 23${padToTenBytes(splitHex(id))}`,
-  /** In dB. Gains of -1 to -8 dB are sent as 9 to 16. */
+  /** Sets the gain of each band, in dB. Gains of -1 to -8 dB are sent as 9 to 16. */
   setGains: (gains: readonly number[]) =>
     `7E 0F 25${padToTenBytes(gains.map(gain => toHexByte(gain < 0 ? 8 - gain : gain)))}`,
 };

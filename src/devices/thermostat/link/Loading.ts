@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 
-/** In ms. */
+/** How long the first report may take, in ms. */
 const loadingTimeout = 10_000;
 
 export class Loading {

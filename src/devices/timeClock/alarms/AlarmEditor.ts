@@ -21,9 +21,9 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private readonly alarm = this.params.value!;
   readonly state = observableState({
     isRepeating: this.alarm[2] !== 0,
-    /** The time of an alarm that rings once. In Unix seconds. */
+    /** The time of an alarm that rings once, in Unix seconds. */
     zhiXingTime: this.alarm[1],
-    /** The time of an alarm that is repeated. In Unix seconds. */
+    /** The time of an alarm that is repeated, in Unix seconds. */
     kaiShiTime: this.alarm[1],
     days: weekdays.filter(day => this.params.xingQi?.[day] === '1'),
     /** The initial time of the open time picker. `undefined` if it is closed. */
