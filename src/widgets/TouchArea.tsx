@@ -30,7 +30,10 @@ export interface TouchAreaProps extends ViewProps {
   onEnd?: (reason: TouchEndReason) => void;
 }
 
-/** In points. A finger always moves a little, so a shorter movement has no direction and can still be a tap. */
+/**
+ * The distance from which a movement can be a drag, in points. A finger always moves a little, so a shorter movement
+ * has no direction and can still be a tap.
+ */
 const dragThreshold = 6;
 
 interface ActiveTouch {

@@ -16,9 +16,9 @@ export interface WindowedListProps<T> extends ScrollViewProps {
   renderItem: (item: T, index: number) => ReactNode;
 }
 
-/** In points. The rendered part moves in steps of this height, so that each step adds only a few rows. */
+/** The height of the steps in which the rendered part moves, in points. Each step adds only a few rows. */
 const scrollStep = 140;
-/** In points. Rows are also rendered within this distance above and below the visible part. */
+/** How far above and below the visible part the list still renders rows, in points. */
 const overscan = 300;
 
 /**

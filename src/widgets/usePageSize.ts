@@ -1,9 +1,9 @@
 /** The size of a page. Pages are never wider than a large phone; in a wider window, they are centered. */
 import { useWindowDimensions } from 'react-native';
 
-/** In points. */
+/** The width of a page in a wider window, in points. */
 export const maxPageWidth = 480;
-/** In points. On narrower phones, some text must be smaller. */
+/** The width below which some text must be smaller, in points. */
 const narrowPageWidth = 350;
 
 /**

@@ -177,7 +177,7 @@ export const SignalIcon = ({
 export const parseRssi = (rssi: number | string | null | undefined): number =>
   typeof rssi === 'number' ? rssi : Number.parseFloat(rssi ?? '');
 
-/** In dBm. The weakest signals that have two, three and four bars. */
+/** The weakest signals that have two, three and four bars, in dBm. */
 const barThresholds = [-84, -72, -60];
 
 /** Returns the number of signal bars, 1 to 4, for a signal strength in dBm. */

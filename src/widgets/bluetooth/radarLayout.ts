@@ -9,7 +9,7 @@ import type { Point } from '../charts/smoothCurve';
 export interface ScanDevice {
   id: string;
   name?: string | null;
-  /** In dBm, measured when the device was first found. */
+  /** The signal strength when the device was first found, in dBm. */
   rssi?: number | string | null;
 }
 
@@ -92,7 +92,7 @@ function getLabelWidth(deviceCount: number): number {
   return deviceCount <= 6 ? 92 : 84;
 }
 
-/** In dBm. A text or a missing value counts as -70. */
+/** Returns the strength of a device's signal, in dBm. A text or a missing value counts as -70. */
 const getSignalStrength = ({ rssi }: ScanDevice): number =>
   typeof rssi === 'number' && Number.isFinite(rssi) ? rssi : -70;
 

@@ -30,7 +30,7 @@ export interface VelmoraxLoadingProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** In ms. The default duration of a wave is this time for each letter. */
+/** How much each letter adds to the default duration of a wave, in ms. */
 const timePerLetter = 180;
 
 export function VelmoraxLoading({

@@ -60,7 +60,7 @@ function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edg
   return { x: clamp(x, 10 - cornerX, width - cornerX - size - 10), y: clamp(y, 20, height - size - 20) };
 }
 
-/** In points. A shorter movement is still a tap, because no finger holds completely still. */
+/** The longest movement that is still a tap, in points. No finger holds completely still. */
 const dragThreshold = 3;
 
 /** Handles the position and the animations of the button, without rendering it again for each movement. */

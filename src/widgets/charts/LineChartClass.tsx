@@ -21,7 +21,7 @@ import {
 } from './lineLayout';
 import { emptySeries, type Series } from './series';
 
-/** In points. A touch that moves less than this horizontally is a tap. */
+/** The horizontal distance from which a movement is no longer a tap, in points. */
 const tapTolerance = 8;
 const dashPattern = [4, 3];
 

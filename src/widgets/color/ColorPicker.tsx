@@ -30,7 +30,7 @@ export interface ColorPickerProps extends PickedColorProps, PickerStyleProps {
   noSnap?: boolean;
   /** A touch on the wheel sets the brightness to 100 %. */
   autoResetSlider?: boolean;
-  /** In points. Half of it is left free on each side of the wheel. */
+  /** The space for the thumb, in points. Half of it is left free on each side of the wheel. */
   thumbSize?: number;
 }
 

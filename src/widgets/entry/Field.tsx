@@ -27,7 +27,9 @@ export interface FieldProps extends TextInputProps {
   suffix?: ReactNode;
 }
 
-/** In characters. A longer placeholder is drawn in two lines. */
+/**
+ * The length of the longest placeholder that is drawn in one line, in characters. A longer one is drawn in two lines.
+ */
 const maxOneLineHint = 20;
 /** The style of an input while it is empty and shows its placeholder. */
 export const placeholderStyle = { fontSize: font.small };

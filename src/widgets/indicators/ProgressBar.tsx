@@ -7,7 +7,7 @@ import { clamp } from '../../shell/clamp';
 import { colors as theme } from '../theme';
 
 export interface ProgressBarProps {
-  /** In percent. */
+  /** The width of the filled part, in percent. */
   progress?: number;
   height?: number;
   /** The color of the track. */

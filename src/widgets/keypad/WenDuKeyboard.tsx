@@ -143,9 +143,9 @@ function Keypad(props: WenDuKeyboardProps) {
   );
 }
 
-/** In points. The width of a letter of the title in its large font. */
+/** The width of a letter of the title in its large font, in points. */
 const letterWidth = 13;
-/** In points. The space that the value beside the title needs. */
+/** The space that the value beside the title needs, in points. */
 const spaceBesideTitle = 165;
 /** Whether the title needs the smaller font. A Chinese character is as wide as two Latin letters. */
 const isLongTitle = (title: string, width: number) =>

@@ -45,7 +45,7 @@ export const toasts = observable<Record<ToastPosition, Toast | undefined>>(
   { deep: false },
 );
 const cancelFadeOut: Partial<Record<ToastPosition, () => void>> = {};
-/** In ms. The time that a toast takes to fade in or out. */
+/** The time that a toast takes to fade in or out, in ms. */
 export const fadeTime = 300;
 
 function fadeOutToast(position: ToastPosition): void {

@@ -15,16 +15,16 @@ import { runAfter } from '../../platform/timers';
 import { usePageSize } from '../usePageSize';
 import type { OverlayEntry } from './overlays';
 
-/** In ms. The longest time between the two taps of a double tap. */
+/** The longest time between the two taps of a double tap, in ms. */
 export const doubleTapTime = 300;
 /**
- * In ms. Like `doubleTapTime`, but for taps that confirm or close a dialog. Users don't repeat these on purpose so
+ * Like `doubleTapTime`, but for taps that confirm or close a dialog, in ms. Users don't repeat these on purpose so
  * soon.
  */
 export const slowDoubleTapTime = 600;
-/** In ms. Users need at least this time to notice an unexpected change and react to it. */
+/** The shortest time that users need to notice an unexpected change and react to it, in ms. */
 export const reactionTime = 400;
-/** In points. The longest distance between the two taps of a double tap. */
+/** The longest distance between the two taps of a double tap, in points. */
 const doubleTapRadius = 30;
 
 interface Position {
@@ -91,7 +91,7 @@ export function ignoreQuickSecondTap(ms: number): void {
   if (lastTouch) loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch });
 }
 
-/** In ms. A busy phone may deliver a touch late, but never later than this. */
+/** The longest delay with which a busy phone delivers a touch, in ms. */
 const maxTouchDelay = 1000;
 
 /**

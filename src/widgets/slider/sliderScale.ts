@@ -8,7 +8,7 @@ export interface SliderScale {
   step: number;
 }
 
-/** In points. The default size of the thumb of a horizontal slider. */
+/** The default size of the thumb of a horizontal slider, in points. */
 export const thumbSize = 26;
 
 /** Returns the nearest value that can be selected. */

@@ -118,7 +118,7 @@ export function useSliderValue({
     ...stepProps(stepBy, endKeyInput),
     role: 'slider' as const,
     'aria-label': label,
-    // In percent, because phones accept only whole numbers here.
+    // These values are in percent, because phones accept only whole numbers here.
     'aria-valuemin': 0,
     'aria-valuemax': 100,
     'aria-valuenow': Math.round(fraction * 100),

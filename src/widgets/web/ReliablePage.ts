@@ -12,7 +12,7 @@ import { startTimeout } from '../../platform/timers';
  * starts with this text.
  */
 const probeMarker = '__reliableWebViewAlive__';
-/** In ms, like the times below. */
+/** How long the page may take to answer `probeScript`, in ms. The times below are in ms too. */
 const probeTimeout = 2500;
 /** After a shorter time in the background, the page isn't checked. */
 const minTimeInBackground = 20_000;

@@ -5,7 +5,7 @@ import Svg, { Circle, Defs, LinearGradient, Path, RadialGradient, Stop } from 'r
 
 import { colors } from '../../theme';
 
-/** In degrees, clockwise from the top. */
+/** Where the arc starts, clockwise from the top, and how long it is, in degrees. */
 const [startAngle, sweepAngle] = [240, 240];
 const gradientStops = [
   [0, '#2060ff'],

@@ -2,7 +2,7 @@
 import { clamp } from '../../../shell/clamp';
 
 export interface Sample {
-  /** In ms since 1970. */
+  /** When the device reported the values, in ms since 1970. */
   timestamp: number;
   voltage: number;
   current: number;

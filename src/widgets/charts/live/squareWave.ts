@@ -2,9 +2,9 @@
 import { clamp } from '../../../shell/clamp';
 
 export interface Wave {
-  /** In percent. */
+  /** The part of each period during which the level is high, in percent. */
   dutyCycle: number;
-  /** In degrees. */
+  /** How far the wave is shifted to the left, in degrees. */
   phase: number;
   periodCount: number;
   height: number;
@@ -23,7 +23,7 @@ interface LevelChange {
   isHigh: boolean;
 }
 
-/** In points. A smaller distance is only a rounding error. */
+/** The largest distance that is only a rounding error, in points. */
 const epsilon = 0.001;
 
 /** Returns the level at the left edge and all later changes, from left to right. */
