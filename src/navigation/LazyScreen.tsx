@@ -38,7 +38,7 @@ const renderRetry = (onRetry: () => void) => (
   </View>
 );
 
-/** In ms. A shorter wait shows no spinner, because it would only flash. */
+/** The delay before the spinner appears, in ms. During a shorter wait, it would only flash. */
 const spinnerDelay = 300;
 function LoadingSpinner() {
   const [isVisible, setIsVisible] = useState(false);

@@ -84,8 +84,8 @@ export default function Navigation({ getScreenLoader }: { getScreenLoader: GetSc
           animation: 'slide_from_right',
           transitionSpec: { open: slideAnimation(300), close: slideAnimation(200) },
           cardStyle: styles.card,
-          // In points, from the left edge: where an iPhone user can start to swipe back. The default is so wide that it
-          // includes the thumb of a slider at its minimum.
+          // The width of the area at the left edge where an iPhone user can start to swipe back, in points. The default
+          // is so wide that it includes the thumb of a slider at its minimum.
           gestureResponseDistance: 24,
         }}
       >

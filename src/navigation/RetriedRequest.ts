@@ -5,9 +5,11 @@
  */
 import { startStopwatch } from '../platform/timers';
 
-/** In ms. A response that takes longer counts as missing, but is still accepted. */
+/** How long a response may take, in ms. A later response counts as missing, but is still accepted. */
 const answerTimeout = 10_000;
-/** In ms, from a missing response to the next request. The pause starts with the minimum, and doubles each time. */
+/**
+ * The pause between a missing response and the next request, in ms. It starts with the minimum, and doubles each time.
+ */
 const [minPause, maxPause] = [1000, 30_000];
 
 /** Runs for each missing response. `elapsedMs` is the time since the call of `load`. */

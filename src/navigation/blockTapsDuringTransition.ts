@@ -1,7 +1,7 @@
 /** Blocks taps while one screen slides over another, because they were meant for what was there before. */
 import { lowerShield, raiseShield, ignoreSecondTap } from '../widgets/overlay/shield';
 
-/** In ms. Much longer than a transition, in case its end is never reported. */
+/** How long taps are blocked if the end of a transition is never reported, in ms. Much longer than a transition. */
 const maxDuration = 1500;
 
 let currentTransition: { from: string; to: string } | undefined;

@@ -64,7 +64,7 @@ export function startStopwatch(): () => number {
   return () => Math.max(Date.now() - startDate, performance.now() - startTime);
 }
 
-/** In ms. This long after the user's return, the connections are restored and pending replies have arrived. */
+/** The time after the user's return until the connections are restored and pending replies have arrived, in ms. */
 const graceAfterReturn = 10_000;
 let returnCount = 0;
 let timeSinceReturn = () => Infinity;

@@ -66,11 +66,11 @@ const brandStoreLinks: Record<string, string> = {
   samsung: 'samsungapps://ProductDetail/',
 };
 
-/** In ms. */
+/** The delay between signing in and loading the splash ad, in ms. */
 const splashDelayAfterLogin = 300;
-/** In ms. */
+/** The pause after a failed request for the latest version of the app, in ms. */
 const versionRetryDelay = 500;
-/** In ms. If the back end hasn't responded by then, the user can retry. */
+/** How long the back end may take to respond before the user can retry, in ms. */
 const answerTimeout = 10_000;
 const maxVersionFailures = 4;
 

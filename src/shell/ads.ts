@@ -45,7 +45,7 @@ export interface BootCover {
   stopTimeout?: () => void;
 }
 
-/** In ms. */
+/** The time after which the start-up screen is hidden if no ad has appeared, in ms. */
 const maxCoverTime = 8000;
 const adSwitchEndpoint: Endpoint = {
   path: '/api/guanggao/guangGaoInfoV2',

@@ -42,7 +42,8 @@ function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
 }
 
 /**
- * In ms. The store can be locked for a moment. Without another attempt, a list would look empty or the user signed out.
+ * The pauses before the store is read again after an error, in ms. The store can be locked for a moment. Without
+ * another attempt, a list would look empty or the user signed out.
  */
 const retryDelays = [100, 400];
 async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {

@@ -8,7 +8,7 @@ export interface Sample {
   /** The local date and time, in any format. */
   time: string;
   dataValue: number;
-  /** Unix seconds. */
+  /** When the value was measured, in Unix seconds. */
   timeStemp: number;
 }
 export interface SampleRow {

@@ -5,10 +5,10 @@ import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { endpoints } from '../endpoints';
 
-/** In ms. The toast that the code was sent appears this long after the back end's response. */
+/** The time between the back end's response and the toast that the code was sent, in ms. */
 export const codeSentToastDelay = 3000;
 
-/** In seconds. After this time, the user may request another code. */
+/** The time until the user may request another code, in seconds. */
 const resendLockSeconds = 60;
 
 export class VerificationCode {

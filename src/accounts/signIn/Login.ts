@@ -12,7 +12,10 @@ import { type Credentials, finishSignIn, loadLastAccount, signIn, visitorCredent
 /** The name of each language, in that language. */
 export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies Record<BackEndLanguage, string>;
 
-/** In seconds. If the update dialog stays open for longer, the consent dialog doesn't open. */
+/**
+ * How long the consent dialog waits for the update dialog to close, in seconds. After that, the consent dialog doesn't
+ * open.
+ */
 const maxConsentDelay = 20;
 
 export class Login extends Screen {

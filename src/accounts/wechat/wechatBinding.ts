@@ -10,7 +10,7 @@ import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
-/** In ms. */
+/** How long WeChat may take to respond, in ms. */
 const requestTimeout = 10_000;
 
 /**

@@ -18,7 +18,7 @@ export type UseScrollLock = () => boolean;
 
 let lastScrollTime = -Infinity;
 document.addEventListener('scroll', () => (lastScrollTime = performance.now()), true);
-/** In ms. While a page is moving, the time between two scroll events is shorter than this. */
+/** The longest time between two scroll events while a page is moving, in ms. */
 const maxScrollEventGap = 100;
 
 // When a slider changes the value of a text field, the field selects its text again. React Native for Web would end the

@@ -21,8 +21,8 @@ function endTyping(): void {
 }
 
 /**
- * In ms. The keyboard needs less time than this to slide out. `keyboardDidHide` comes only afterwards, when a field in
- * a dialog may already have the focus.
+ * The longest time that the keyboard needs to slide out, in ms. `keyboardDidHide` comes only afterwards, when a field
+ * in a dialog may already have the focus.
  */
 const slideDuration = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
@@ -34,9 +34,9 @@ PhoneKeyboard.addListener('keyboardDidHide', () => {
 });
 
 /**
- * In ms. When the user switches to another app, the system hides the keyboard, but the user hasn't finished typing, and
- * the field must keep its entry. `keyboardDidHide` may come shortly before the app loses the focus, or only after the
- * return. So wait this long before treating a hidden keyboard as the end of typing.
+ * The delay before a hidden keyboard counts as the end of typing, in ms. When the user switches to another app, the
+ * system hides the keyboard, but the user hasn't finished typing, and the field must keep its entry. `keyboardDidHide`
+ * may come shortly before the app loses the focus, or only after the return.
  */
 const focusChangeDelay = 200;
 let lastReturnTime = -Infinity;
@@ -52,7 +52,7 @@ function runUnlessAppLeft(ms: number, callback: () => void): void {
   cancelPendingEnd = runAfter(ms, callback);
 }
 
-/** In ms. When the user goes from one field to the next, the next field gets the focus within this time. */
+/** The longest time from leaving a field until the next field gets the focus, in ms. */
 const nextFieldDelay = 50;
 
 export const keyboard = {

@@ -10,11 +10,11 @@ export interface Snapping {
 }
 
 /**
- * In pixels. One notch of a mouse wheel scrolls by at least this much, and by up to 120 on some systems. A trackpad
- * starts with smaller steps.
+ * The shortest distance that one notch of a mouse wheel scrolls, in pixels. On some systems, a notch scrolls by up to
+ * 120. A trackpad starts with smaller steps.
  */
 const minNotchDelta = 4;
-/** In ms. A wheel event after a pause of this length starts a new movement. */
+/** The pause after which a wheel event starts a new movement, in ms. */
 const minWheelPause = 150;
 
 export const snapping: Snapping = {

@@ -42,7 +42,7 @@ function startLibrary(): Promise<void> {
   return startPromise;
 }
 
-/** In ms. Right after the start, an iPhone doesn't know the state of its radio yet. */
+/** How long to wait for the state of the radio, in ms. Right after the start, an iPhone doesn't know it yet. */
 const firstStateTimeout = 2000;
 const onKnownState = (listener: (state: RadioState) => void) =>
   BleManager.onDidUpdateState(event => {
@@ -119,8 +119,8 @@ const disconnectReason = ({ status, code, domain }: BleDisconnectPeripheralEvent
   status || code ? `${domain ?? 'status'} ${status ?? code}` : undefined;
 
 /**
- * In bytes. The library splits longer values, but a device expects each message in a single write. 512 is the most that
- * Bluetooth allows.
+ * The length up to which the library sends a value in a single write, in bytes. It splits longer values, but a device
+ * expects each message in a single write. 512 is the most that Bluetooth allows.
  */
 const maxWriteLength = 512;
 

@@ -11,7 +11,7 @@ export interface HttpRequest {
   /** With a body, the request is a POST, otherwise a GET. */
   body?: Uint8Array;
   headers?: Record<string, string>;
-  /** In ms, until the whole response has arrived. Without it, the request may take forever. */
+  /** How long it may take until the whole response has arrived, in ms. Without it, the request may take forever. */
   timeout?: number;
 }
 

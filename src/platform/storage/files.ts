@@ -9,8 +9,8 @@ export interface Files {
 }
 
 /**
- * In characters. Long texts are encoded in chunks of about this length, because encoding a whole day's log at once
- * would block the page.
+ * The approximate length of the chunks in which long texts are encoded, in characters. Encoding a whole day's log at
+ * once would block the page.
  */
 const minChunkLength = 100_000;
 

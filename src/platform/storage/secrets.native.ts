@@ -3,7 +3,8 @@ import * as SecureStore from 'expo-secure-store';
 
 import type { KeyValue } from './keyValue';
 
-// In characters. The store accepts 2,048 bytes, and one character can take three.
+// The length of the pieces in which a value is stored, in characters. The store accepts 2,048 bytes, and one character
+// can take three.
 const maxPieceLength = 600;
 const pieceKey = (key: string, n: number) => (n ? `${key}.${n}` : key);
 

@@ -6,9 +6,9 @@ import { CryptoHelper } from './CryptoHelper';
 import { globals } from '../globals';
 
 /**
- * In ms. `read` is for requests that are `isRepeatable`. Other requests get more time, because the user must learn
- * their result. They still need a timeout: Android sends only five requests to a server at the same time, so five that
- * never get a response would block all others.
+ * How long a request may take, in ms. `read` is for requests that are `isRepeatable`. Other requests get more time,
+ * because the user must learn their result. They still need a timeout: Android sends only five requests to a server at
+ * the same time, so five that never get a response would block all others.
  */
 const requestTimeouts = { read: 30_000, write: 120_000 };
 

@@ -1,8 +1,8 @@
 import { runAfter } from '../../platform/timers';
 
-/** In ms, after a failed attempt. */
+/** The pause after a failed attempt, in ms. */
 const retryDelay = 3000;
-/** In ms. */
+/** How long the URL may take to respond, in ms. */
 const attemptTimeout = 5000;
 
 /** Requests a URL repeatedly until it responds. Returns a function that stops it. */

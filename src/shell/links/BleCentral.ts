@@ -10,7 +10,7 @@ import type { Subscription } from '../events';
 export interface Peripheral {
   id: string;
   name: string | null;
-  /** In bytes. A write or a notification can carry three bytes less. */
+  /** The maximum transmission unit, in bytes. A write or a notification can carry three bytes less. */
   mtu: number;
 }
 

@@ -134,13 +134,13 @@ export interface LanScreen {
   transport?: { readonly connType: ConnType; changeConnType: (to: ConnType) => void };
 }
 
-/** In ms. */
+/** The time between two keep-alives, in ms. */
 const keepAliveInterval = 5000;
-/** In ms. A device that has been silent for three keep-alives counts as disconnected. */
+/** How long a device may be silent before it counts as disconnected, in ms. This is the time of three keep-alives. */
 export const onlineTimeout = 3 * keepAliveInterval;
 /**
- * In ms after a return to the foreground. During this time, an iPhone delivers datagrams that arrived while the app was
- * in the background.
+ * How long after a return to the foreground an iPhone still delivers old datagrams, in ms. These arrived while the app
+ * was in the background.
  */
 const backlogTime = 500;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
@@ -166,9 +166,9 @@ export class LanLink {
   private hasLostSocket = false;
   private stopKeepAlive: (() => void) | undefined;
   private cancelOnlineTimeout: (() => void) | undefined;
-  /** In ms since the device's last datagram. */
+  /** Returns the time since the device's last datagram, in ms. */
   private timeSinceReport = () => 0;
-  /** In ms since the last `checkConnection`. */
+  /** Returns the time since the last `checkConnection`, in ms. */
   private timeSinceCheck = () => Infinity;
   private checkSubscription: Subscription | undefined;
 

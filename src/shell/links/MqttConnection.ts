@@ -24,7 +24,7 @@ function createClientId(): string {
   })}`;
 }
 
-/** In ms. On any usable network, connecting takes less time. */
+/** How long an attempt to connect may take, in ms. On any usable network, connecting takes less time. */
 const connectTimeout = 10_000;
 
 /**

@@ -19,7 +19,7 @@ vi.mock('../../platform/watchAppState', () => ({
 let url: string;
 let broker: Aedes;
 let stopBroker: () => void;
-/** In bytes. The broker's frames are split into parts of this size. */
+/** The size of the parts into which the broker's frames are split, in bytes. */
 let fragmentSize = Infinity;
 
 beforeEach(async () => {

@@ -22,25 +22,24 @@ const subscriptionRefused = 0x80;
 
 /** The keep-alive interval that the app announces to the broker. */
 const keepAliveSeconds = 60;
-/** In ms. The broker disconnects a client that has sent nothing for one and a half keep-alive intervals. */
+/**
+ * How long a client may be silent before the broker disconnects it, in ms. This is one and a half keep-alive intervals.
+ */
 const brokerIdleTimeout = keepAliveSeconds * 1500;
 /**
- * In ms. A connection has stalled if the broker owes an answer and sends nothing for this long. The app then closes it.
- * When the app connects again with the same client ID, the broker drops the old connection with all messages still on
- * their way.
+ * How long the broker may be silent while it owes an answer, in ms. After that, the connection has stalled, and the app
+ * closes it. When the app connects again with the same client ID, the broker drops the old connection with all messages
+ * still on their way.
  */
 const stallTimeout = 5000;
 /**
- * In bytes. The broker answers only after it has received a whole frame, so on a slow connection a long frame would
- * look like a stall.
+ * The length up to which packets are sent together in one frame, in bytes. The broker answers only after it has
+ * received a whole frame, so on a slow connection a long frame would look like a stall.
  */
 const maxFrameLength = 4096;
-/** In bytes. Much longer than any message from a device. */
+/** The length of the longest packet that is accepted, in bytes. Much longer than any message from a device. */
 const maxPacketLength = 1 << 20;
-/**
- * In ms. Acknowledgements wait this long to be sent together, because in a browser each frame costs more than its
- * content.
- */
+/** How long acknowledgements wait to be sent together, in ms. In a browser, each frame costs more than its content. */
 const acknowledgementDelay = 4;
 
 const encoder = new TextEncoder();
@@ -90,7 +89,7 @@ export class MqttLink {
   /** The number of published messages and pings that the broker hasn't answered. */
   private pendingAnswerCount = 0;
   private cancelStallTimeout: (() => void) | undefined;
-  /** In ms since the last frame was sent. */
+  /** Returns the time since the last frame was sent, in ms. */
   private timeSinceSend = startStopwatch();
   private lastId = 0;
   /** By packet ID: runs if the broker never acknowledges the message. */

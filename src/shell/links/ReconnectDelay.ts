@@ -7,21 +7,24 @@
  */
 import { runAfter } from '../../platform/timers';
 
-/** In ms. */
+/** The delay after the first bad connection, in ms. */
 const minDelay = 1000;
-/** In ms. */
+/** The longest delay after many bad connections in a row, in ms. */
 const maxDelay = 60_000;
-/** In ms. A connection that lasted this long was good, even if it delivered no message. */
+/** The time after which a connection counts as good even if it delivered no message, in ms. */
 const minStableTime = 10_000;
-/** In ms. Applies even if the user is waiting for the connection. */
+/** The shortest time between two attempts, in ms. Applies even if the user is waiting for the connection. */
 const minAttemptInterval = 1000;
 
-/** In ms. Not `Date.now()`, because the user may change the phone's clock. */
+/**
+ * Returns the current time for measuring durations, in ms. Not `Date.now()`, because the user may change the phone's
+ * clock.
+ */
 const now = () => performance.now();
 
 export class ReconnectDelay {
   private connection: { connectedAt: number; hasReceivedData: boolean } | undefined;
-  /** In ms. Doubles with each bad connection in a row. */
+  /** The delay before the next attempt, in ms. Doubles with each bad connection in a row. */
   private delay = 0;
   private lastAttemptAt = -Infinity;
   /** The earliest time for the next attempt, on the clock of `now()`. */

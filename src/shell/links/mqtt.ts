@@ -11,7 +11,10 @@ import { settings } from '../settings';
 
 export const mqttClient = new MqttConnection(settings.broker);
 
-/** In ms. After this time, users no longer expect a command to have an effect. */
+/**
+ * How long a callback may wait for the connection, in ms. After this time, users no longer expect a command to have an
+ * effect.
+ */
 const maxWaitTime = 5000;
 
 interface WaitingCallback {
@@ -19,7 +22,7 @@ interface WaitingCallback {
   /** The link that sends this command, if it can also use Bluetooth or the LAN. */
   sender?: object;
   rollBack?: ReturnType<typeof currentRollback>;
-  /** In ms since the callback started to wait. */
+  /** Returns the time since the callback started to wait, in ms. */
   age: () => number;
   stopWaiting: () => void;
 }

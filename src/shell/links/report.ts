@@ -6,7 +6,10 @@ import { parseRelaxedJson } from './parseRelaxedJson';
 /** A message from a device, as parsed from its text. */
 export type Report = Record<string, unknown>;
 
-/** In bytes. The longest known message is far shorter: a master's list of all slaves on a full bus. */
+/**
+ * The length of the longest message that is accepted, in bytes. The longest known message is far shorter: a master's
+ * list of all slaves on a full bus.
+ */
 const maxLength = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
