@@ -23,7 +23,7 @@ import type { SettingsPageParams } from '../params';
 import { type ChartPoint, createChartOption, appendPoint } from './meterChart';
 import { type AcMeterRecord, createMeterExportRow, parseMeterRecord } from './meterRecord';
 
-/** In ms. Within this time, a report with the same values repeats a measurement. */
+/** The longest time between two reports of the same measurement, in ms. */
 const maxRepetitionDelay = 10_000;
 
 type SwitchName = 'relay' | 'beep' | 'charge' | 'lock';
