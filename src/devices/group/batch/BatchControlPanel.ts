@@ -129,9 +129,9 @@ export class BatchControlPanel {
     });
   }
 
-  getUnit({ key, register, overrides }: NumberRow): string {
+  getUnit({ key, register }: NumberRow): string {
     if (isTemperatureRegister(register)) return getTemperatureUnit(this.choice.units);
-    return this.state.afterUpdateValues[key]?.unit ?? overrides?.unit ?? registers[register].unit;
+    return this.state.afterUpdateValues[key]?.unit ?? registers[register].unit;
   }
 
   formatValue(row: NumberRow): string {

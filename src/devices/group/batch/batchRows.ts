@@ -39,7 +39,7 @@ export interface NumberRow {
   /** Formats the sent value like a reading, for example "05.00". By default it is shown as the user entered it. */
   showsAsReading?: true;
   /** Differences from the keypad on a supply's own screen. */
-  overrides?: { unit: string; maxIntegerDigits: number };
+  overrides?: { maxIntegerDigits: number };
 }
 
 export type BatchRow = ButtonRow | SelectRow | NumberRow | { kind: 'title'; label: string };
@@ -113,8 +113,7 @@ export const createAdvancedRows = (): BatchRow[] => [
   createNumberRow('overv', '过压保护', 'S-OVP', { showsAsReading: true }),
   createNumberRow('overi', '过流保护', 'S-OCP', { showsAsReading: true }),
   createNumberRow('maxp', '最大功率', 'S-OPP'),
-  // The unit here is "m", although this method sets hours on a supply's own screen.
-  createNumberRow('maxt', '最大时间', 'S-OHP_H', { overrides: { unit: 'm', maxIntegerDigits: 5 } }),
+  createNumberRow('maxt', '最大时间', 'S-OHP_H', { overrides: { maxIntegerDigits: 5 } }),
   createNumberRow('maxcap', '最大容量', 'S-OAH'),
   createNumberRow('maxe', '最大能量', 'S-OWH'),
   createNumberRow('overtmp', '过温保护', 'S-OTP'),
