@@ -42,6 +42,9 @@ describe('the action table', () => {
     table.saveAction(added);
     expect([takeProgramCalls(), takeToast()]).toEqual([[], 'Cannot be empty']);
     table.editing.typeText(added.cells[2]!, '12.');
+    table.saveAction(added);
+    expect([takeProgramCalls(), takeToast()]).toEqual([[], 'Cannot be empty']);
+    typeIntoCells(table, added.cells, '12.345', '0', '12.');
     const saveAddedRow = () => {
       table.saveAction(added);
       table.editing.blur(added.cells[2]!);

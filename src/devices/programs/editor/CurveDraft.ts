@@ -3,18 +3,11 @@ import { observableState } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
 import type { Segment } from '../kinds/program';
 import { NumberDraft } from '../numbers/NumberDraft';
-import {
-  curveChangeRule,
-  formatSecondsAsMinutes,
-  parseMinutesAsSeconds,
-  stepPeriodRule,
-  parseWholePart,
-} from '../numbers/rules';
+import { formatSecondsAsMinutes, parseMinutesAsSeconds, stepPeriodRule, tenthsRule } from '../numbers/rules';
 
 export const maxSegments = 5;
 
 let lastKey = 0;
-const parseNonNegativeInteger = (text: string) => Math.max(0, parseWholePart(text) ?? 0);
 
 export class SegmentDraft {
   readonly key = ++lastKey;
@@ -24,22 +17,23 @@ export class SegmentDraft {
 
   constructor([period, change, duration]: Segment) {
     this.period = new NumberDraft(period, () => stepPeriodRule);
-    this.change = new NumberDraft(change, () => curveChangeRule);
+    this.change = new NumberDraft(change, () => tenthsRule);
     this.duration = observableState({ seconds: Number.isFinite(duration) ? duration : 0 });
   }
 
   get hours(): number {
     return Math.floor(this.duration.seconds / 3600);
   }
-  get minutes(): string | undefined {
-    return formatSecondsAsMinutes(this.duration.seconds % 3600);
+  get minutes(): number {
+    return Number(formatSecondsAsMinutes(this.duration.seconds % 3600));
   }
 
-  typeHours(text: string): void {
-    this.duration.seconds = parseNonNegativeInteger(text) * 3600 + (this.duration.seconds % 3600);
+  setHours(hours: number): void {
+    this.duration.seconds = hours * 3600 + (this.duration.seconds % 3600);
   }
-  typeMinutes(text: string): void {
-    this.duration.seconds = this.hours * 3600 + parseNonNegativeInteger(text) * 60;
+  /** With 60 minutes or more, the hours change too. */
+  setMinutes(minutes: number): void {
+    this.duration.seconds = this.hours * 3600 + Math.round(minutes * 60);
   }
 }
 

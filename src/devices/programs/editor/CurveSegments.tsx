@@ -4,11 +4,11 @@ import { StyleSheet, View } from 'react-native';
 
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { NumberField } from '../../../widgets/entry/NumberField';
 import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { StoredNumberField } from '../../kit/entry/StoredNumberField';
 import { NumberDraftField } from '../numbers/NumberDraftField';
 import { type CurveDraft, maxSegments, type SegmentDraft } from './CurveDraft';
 import type { ProgramEditor } from './ProgramEditor';
@@ -44,7 +44,7 @@ interface SegmentCardProps {
 
 const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRemove }: SegmentCardProps) => {
   const change = joinTexts(units.pickLabelByUnit('SC1000233', 'SC1000250'), t('WENDUAI变化'));
-  const duration = { placeholder: '00', style: styles.field };
+  const duration = { format: { decimals: 0 }, placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>
       <View style={styles.group}>
@@ -68,20 +68,20 @@ const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRe
       <View style={styles.line}>
         <Text style={styles.text}>{t('WENDUAI工作时长')}：</Text>
         <View style={styles.group}>
-          <NumberField
+          <StoredNumberField
             {...duration}
             label={t('SC100050')}
             maxLength={4}
-            value={String(segment.hours)}
-            onChangeText={text => segment.typeHours(text)}
+            value={segment.hours}
+            onEdit={hours => segment.setHours(hours)}
           />
           <Text style={styles.text}>{t('SC100050')}</Text>
-          <NumberField
+          <StoredNumberField
             {...duration}
             label={t('SC100051')}
             maxLength={2}
             value={segment.minutes}
-            onChangeText={text => segment.typeMinutes(text)}
+            onEdit={minutes => segment.setMinutes(minutes)}
           />
           <Text style={styles.text}>{t('SC100051')}</Text>
         </View>

@@ -44,11 +44,11 @@ describe('an editor', () => {
     ['supplySequences', 'endIndex', '0', '0', 0],
     ['regulatorSequences', 'loopCount', '0', '2', 2],
     ['regulatorSequences', 'loopInterval', '2.05', '2.05', 123],
-    ['regulatorSequences', 'loopInterval', '', '', 0],
+    ['regulatorSequences', 'loopInterval', '', '', undefined],
     ['regulatorSequences', 'loopInterval', 'abc', '1.666', 100],
     ['scans', 'loopCount', '', '', undefined],
     ['scans', 'scanValue', '-0.579', '0.57', 57],
-    ['scans', 'scanValue', '', '0.00', 0],
+    ['scans', 'scanValue', '', '', undefined],
     ['scans', 'scanValue', '1.2.3', '1.2.3', 120],
     ['scans', 'scanValue', '.', '.', undefined],
     ['scans', 'scanValue', '2..567', '2.56', 256],
@@ -57,7 +57,7 @@ describe('an editor', () => {
     ['supplyIntervals', 'voltage', 'a1b.2.34', '1.20', 120],
     ['supplyIntervals', 'voltage', '', '12.00', 1200],
     ['regulatorIntervals', 'current', '25.57', '25.5', 25.5],
-    ['regulatorIntervals', 'current', '', '0.0', 0],
+    ['regulatorIntervals', 'current', '', '-3.05', -3.1],
     ['regulatorIntervals', 'voltage', 'abc', '25', 25],
     ['curves', 'startScan', '-5', '-5.0', -5],
     ['curves', 'startScan', '1.26x', '1.26x', 1.3],
@@ -206,13 +206,15 @@ describe('an editor', () => {
     const segment = curve.state.segments[0]!;
     editor.editing.typeText(segment.period, '135');
     expect(saveAndTakeResult()).toBe('The step time must be less than the working duration');
-    segment.typeHours('1');
-    segment.typeMinutes('75');
-    expect([segment.hours, segment.minutes]).toEqual([2, '15']);
-    editor.editing.typeText(segment.change, 'abc');
-    expect(saveAndTakeResult()).toEqual([[8100, 0, 8100]]);
-    editor.editing.typeText(segment.period, 'abc');
-    expect(saveAndTakeResult()).toBe('Cannot be empty');
+    segment.setHours(1);
+    segment.setMinutes(75);
+    expect([segment.hours, segment.minutes]).toEqual([2, 15]);
+    expect(saveAndTakeResult()).toEqual([[8100, 1, 8100]]);
+    for (const field of [segment.change, segment.period]) {
+      editor.editing.typeText(field, '');
+      expect(saveAndTakeResult()).toBe('Cannot be empty');
+      editor.editing.typeText(field, '1');
+    }
     for (let n = 0; n < 6; n++) curve.addSegment();
     expect(curve.state.segments).toHaveLength(5);
   });

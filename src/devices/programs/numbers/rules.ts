@@ -32,15 +32,11 @@ export const findNumberPrefix = (text: string): string | undefined => numberAtSt
 const isNumber = (text: string) => findNumberPrefix(text)?.trim() === text.trim();
 const isEmpty = (text: string) => !text.trim();
 const toOptionalNumber = (text: string | undefined) => (text === undefined ? undefined : Number(text));
-export const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
+const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
 
-/**
- * Truncates a number to `decimals` decimals. An empty text counts as 0. Returns `undefined` if the text isn't a number.
- */
-function formatDecimal(text: string, decimals: number): string | undefined {
-  if (isEmpty(text)) return truncateDecimal(0, decimals);
-  return isNumber(text) ? truncateDecimal(text, decimals) : undefined;
-}
+/** Truncates a number to `decimals` decimals. Returns `undefined` if the text isn't a number. */
+const formatDecimal = (text: string, decimals: number) =>
+  isNumber(text) ? truncateDecimal(text, decimals) : undefined;
 
 /**
  * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only
@@ -55,9 +51,8 @@ function limitDecimalPlaces(text: string, decimals: number, negative = false): s
 /** Returns at most three decimals, because more don't fit into the field. */
 export const formatSecondsAsMinutes = (seconds: number) => shiftDecimalPoint(Math.trunc((seconds * 1000) / 60), 3);
 
-/** Calculates with integers, so that 2.05 minutes are exactly 123 seconds. An empty text counts as 0. */
+/** Calculates with integers, so that 2.05 minutes are exactly 123 seconds. */
 export function parseMinutesAsSeconds(minutes: string): number | undefined {
-  if (isEmpty(minutes)) return 0;
   const millionths = isNumber(minutes) ? toRawNumber(minutes, 6) : undefined;
   return millionths === undefined ? undefined : (millionths * 60) / 1e6;
 }
@@ -144,8 +139,6 @@ export const hysteresisRule: NumberRule = {
 
 export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
 
-export const curveChangeRule: NumberRule = { ...tenthsRule, normalize: text => formatDecimal(text, 1) ?? '0' };
-
 export const tenthsPresetRule: NumberRule = {
   ...tenthsRule,
   normalize: (text, stored) => formatDecimal(text, 1) ?? shiftDecimalPoint(stored, 0),
@@ -163,8 +156,5 @@ export const minutesActionRule: NumberRule = {
   format: stored => truncateDecimal(formatSecondsAsMinutes(stored), 0),
   filterTyped: text => limitDecimalPlaces(text, 0),
   normalize: text => formatDecimal(text, 0) ?? text,
-  parse(text) {
-    if (isEmpty(text)) return undefined;
-    return toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0));
-  },
+  parse: text => toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0)),
 };
