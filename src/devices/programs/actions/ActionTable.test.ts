@@ -141,12 +141,13 @@ describe('the action table', () => {
     table.busy.stopWaiting();
     reportVolts(100);
     expect([getVolts(), table.canAdd]).toEqual([[100, 100], false]);
+    expect(takeSentCommands()).toEqual([commandText('wListAction', [2, 3, 100, 1000, 5])]);
     reportVolts(100, 100);
-    expect([getVolts(), table.canAdd, takeSentCommands()]).toEqual([
-      [100, 100],
-      true,
-      [commandText('wListAction', [2, 3, 100, 1000, 5])],
-    ]);
+    expect([getVolts(), table.canAdd, takeProgramCalls()]).toEqual([[100, 100], true, [commandText('rAiTotal')]]);
+    addRow();
+    takeProgramCalls();
+    table.unmount();
+    expect(takeProgramCalls()).toEqual([commandText('rAiTotal')]);
   });
 
   test('shows the rows that another phone has added meanwhile, and saves a new row after them', () => {

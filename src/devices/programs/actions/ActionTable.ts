@@ -156,7 +156,8 @@ export class ActionTable extends Screen<ProgramParams> {
   /** If a command is still waiting for the device's list, sends it now. */
   protected override onClose() {
     this.sendNextCommand();
-    if (this.tableKind.reloadsCounts === 'onClosing') this.link.query(['rAiTotal']);
+    const hasUnansweredCommand = this.pendingCommands.length > 0;
+    if (this.tableKind.reloadsCounts === 'onClosing' || hasUnansweredCommand) this.link.query(['rAiTotal']);
   }
 
   private createAction(values: readonly number[], reported?: string): Action {
@@ -176,7 +177,11 @@ export class ActionTable extends Screen<ProgramParams> {
     const storedRows = this.createStoredRows(storedValues);
     const newRows = this.actions.filter(({ reported }) => !reported);
     this.state.actions = [...storedRows, ...newRows];
-    if (sentCommand && this.hasTakenEffect(sentCommand)) this.pendingCommands = laterCommands;
+    if (sentCommand && this.hasTakenEffect(sentCommand)) {
+      this.pendingCommands = laterCommands;
+      // The reply was lost, so the counts on the screens below are outdated too.
+      this.link.query(['rAiTotal']);
+    }
     this.sendNextCommand();
     if (!this.pendingCommands.length) this.busy.hide();
   }

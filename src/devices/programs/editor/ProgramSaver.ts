@@ -26,6 +26,8 @@ export interface EditorParams extends ProgramParams {
    * replied yet.
    */
   onSaved: (row: readonly unknown[], isConfirmed: boolean) => void;
+  /** Runs when the editor closes after a timeout: the device may or may not have stored the program. */
+  onClosedAfterTimeout: () => void;
 }
 
 /** Ignores the status, because the device switches a program off after its only run. */
@@ -184,9 +186,12 @@ export class ProgramSaver {
     if (compareStructural(this.getEditedProgram(), this.savedProgram)) this.screen.navigation.close();
   }
 
-  /** Completes the save if the user leaves the editor before the device has replied. */
+  /**
+   * Completes the save if the user leaves the editor before the device has replied. After a timeout, only queries the
+   * device, because the reply may be lost although the program is stored.
+   */
   completeSaveOnClose(): void {
-    if (!this.busy.state.kaiGuanZheZhao) return;
+    if (!this.step) return;
     if (this.step === 'querying' && this.busy.isUserWaiting) this.sendProgram();
     this.updateScreensBelow();
   }
@@ -194,7 +199,10 @@ export class ProgramSaver {
   /** Shows the saved program in the list below. The replies to these queries update the screens below too. */
   private updateScreensBelow(): void {
     const { methods, type, family } = this.kind;
-    if (this.step !== 'querying') this.screen.params.onSaved?.(this.sentRow, this.writeReplyCount > 0);
+    const { onSaved, onClosedAfterTimeout } = this.screen.params;
+    const isConfirmed = this.writeReplyCount > 0;
+    if (!isConfirmed && !this.busy.state.kaiGuanZheZhao) onClosedAfterTimeout?.();
+    else if (this.step !== 'querying') onSaved?.(this.sentRow, isConfirmed);
     this.link.query([methods.read, [type]]);
     if (family.editorReloadsCounts) this.link.query(['rAiTotal']);
   }

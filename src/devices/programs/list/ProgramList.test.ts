@@ -11,6 +11,7 @@ import {
   winterTime,
   openProgramScreen,
   programCounts,
+  queryAsCommand,
   queryText,
   sendReply,
   samples,
@@ -141,6 +142,30 @@ describe('a list', () => {
     sendReport([[4], timerRow(1)]);
     expect([list.programs[0]!.action, list.isOn(list.programs[0]!)]).toEqual([1, true]);
   });
+
+  test.each(['scans', 'timers'] as const)(
+    'of %s adds no other program after a save timed out, until the device has sent its list',
+    name => {
+      const { row, read, fresh } = samples[name];
+      const list = openProgramList(name, [row.with(0, 1)]);
+      list.addProgram();
+      const editor = openEditorFromList(list);
+      saveProgram(editor, row.with(0, 1));
+      expect(takeWrittenRecord()).toEqual(fresh);
+      vi.advanceTimersByTime(10_000);
+      expect(takeToast()).toBe('Operation timeout');
+      takeProgramCalls();
+      editor.unmount();
+      expect(takeProgramCalls()).toContain(read);
+      list.addProgram();
+      vi.advanceTimersByTime(3000);
+      expect([takeProgramCalls(), list.ids()]).toEqual([[queryAsCommand(read)], [1]]);
+      expect(list.navigation.openedRoutes).toEqual([]);
+      sendReport([[kinds[name].type], row.with(0, 1), fresh]);
+      list.addProgram();
+      expect([list.ids(), list.navigation.openedRoutes[0]![1]]).toMatchObject([[1, 2], { index: 3 }]);
+    },
+  );
 
   test('of sequences reloads once after each successful write, and replaces the number of actions that it was opened with', () => {
     const list = openProgramList('regulatorSequences', [samples.regulatorSequences.row], {

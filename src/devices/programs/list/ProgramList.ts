@@ -34,9 +34,12 @@ export class ProgramList extends Screen<ListParams> {
   readonly state = observableState<{
     /** In the device's order. `undefined` until the device has sent its list. */
     originList: readonly Program[] | undefined;
+    /** Whether the device may have stored a program that the list doesn't contain yet. */
+    isOutdated: boolean;
     sort: number;
   }>({
     originList: undefined,
+    isOutdated: false,
     sort: byNumber,
   });
   readonly units = new ProgramUnits(this);
@@ -67,7 +70,7 @@ export class ProgramList extends Screen<ListParams> {
       tag: `${write} list`,
       // "rAiTotal" returns how many programs and actions are stored. The action table needs the number of actions.
       queries: [this.listQuery, ...(kind.list.hasActionTable ? [['rAiTotal'] as const] : [])],
-      needsData: () => !this.state.originList,
+      needsData: () => !this.state.originList || this.state.isOutdated,
       onList: rows => this.applyList(rows),
       replyHandlers: {
         [write]: ([, id, code]) => this.handleWriteReply(parseNumber(id), code),
@@ -120,6 +123,7 @@ export class ProgramList extends Screen<ListParams> {
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
     applyReport(this.statuses, statuses, !this.unansweredMethods.length);
     this.state.originList = programs;
+    this.state.isOutdated = false;
     this.listRequest.stopWaiting();
     this.responseTimer?.hide();
   }
@@ -212,9 +216,16 @@ export class ProgramList extends Screen<ListParams> {
     queryStatus();
   }
 
-  /** Does nothing until the device has sent its list, because a new program could overwrite one with the same id. */
+  /**
+   * False until the device has sent its list. Otherwise, a new program could overwrite one with the same id, or the user
+   * could add a program again that the device has already stored.
+   */
+  get canAdd(): boolean {
+    return this.state.originList !== undefined && !this.state.isOutdated;
+  }
+
   addProgram(): void {
-    if (this.state.originList) this.openEditor(createProgram(this.kind, findFreeId(this.usedIds)), [...this.usedIds]);
+    if (this.canAdd) this.openEditor(createProgram(this.kind, findFreeId(this.usedIds)), [...this.usedIds]);
   }
 
   openEditor(item: Program, usedIds?: number[]): void {
@@ -224,6 +235,7 @@ export class ProgramList extends Screen<ListParams> {
       index: item.id,
       usedIds,
       onSaved: this.onProgramSaved,
+      onClosedAfterTimeout: this.onEditorClosedAfterTimeout,
     };
     this.navigation.navigate(this.kind.editorRoute, params);
   }
@@ -242,6 +254,16 @@ export class ProgramList extends Screen<ListParams> {
       this.unconfirmedProgram = undefined;
       this.markAnswered(this.kind.methods.write);
       this.link.query(this.listQuery);
+    });
+  };
+
+  /** Waits for the device's list, which the editor has queried. */
+  private readonly onEditorClosedAfterTimeout = () => {
+    this.state.isOutdated = true;
+    this.listRequest.startWaiting();
+    // Repeat the query once, because the query or its reply may be lost.
+    this.runAfter(3000, () => {
+      if (this.state.isOutdated) this.link.query(this.listQuery, 1);
     });
   };
 

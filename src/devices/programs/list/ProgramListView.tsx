@@ -28,7 +28,7 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
       <Button
         text={t('添加')}
         icon="add"
-        disabled={!state.originList}
+        disabled={!screen.canAdd}
         onPress={() => screen.addProgram()}
         style={styles.add}
       />
