@@ -100,9 +100,11 @@ function Keypad(props: WenDuKeyboardProps) {
             {title}:
           </Text>
           <Text testID="keypad-value" style={styles.value}>
-            <Text style={[styles.value, !entry.hasEdited && entry.input !== '' && styles.replaceable]}>
-              {entry.input || '0'}
-            </Text>{' '}
+            {entry.input ? (
+              <Text style={[styles.value, !entry.hasEdited && styles.replaceable]}>{entry.input}</Text>
+            ) : (
+              <Text style={[styles.value, styles.placeholder]}>0</Text>
+            )}{' '}
             {unit}
           </Text>
         </View>
@@ -196,6 +198,8 @@ const styles = StyleSheet.create({
   longTitle: { fontSize: font.text, lineHeight: 19 },
   value: { fontSize: font.large, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
   /** Looks like selected text, because the first digit replaces it. */
+  /** Paler than a number that the user has entered, because an empty entry can't be confirmed. */
+  placeholder: { fontWeight: '400', color: colors.quiet },
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
   digitKeys: { flex: 7, gap },
