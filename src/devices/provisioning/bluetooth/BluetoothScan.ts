@@ -13,9 +13,10 @@ import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
+import { findSpeakerRoute } from '../../kit/phone/findSpeakerRoute';
 import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
 import type { AddingParams } from '../params';
-import { isAudioDevice, isConfigDevice, isJsonDevice, isSupportedDevice } from './deviceNames';
+import { isConfigDevice, isSupportedDevice } from './deviceNames';
 
 export interface FoundDevice {
   id: string;
@@ -134,9 +135,8 @@ export class BluetoothScan extends Screen<AddingParams> {
   private async connect(device: FoundDevice): Promise<void> {
     const { id, name } = device;
     this.stopScan();
-    const speaker = { lianJieMAC: id, deviceName: name };
-    if (isJsonDevice(name)) return this.navigation.navigate('BlueYinXiangJsonControlScreen', speaker);
-    if (isAudioDevice(name)) return this.navigation.navigate('BlueYinXiangControlScreen', speaker);
+    const speakerRoute = findSpeakerRoute(name);
+    if (speakerRoute) return this.navigation.navigate(speakerRoute, { lianJieMAC: id, deviceName: name });
     if (BleModuleYinXiang.isConnecting) return BleModuleYinXiang.alert(t('SC1000272'));
     const { link, state } = this;
     state.connectingDeviceId = id;

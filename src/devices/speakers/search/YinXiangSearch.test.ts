@@ -47,6 +47,17 @@ test('searches for 10 s, lists each device once, opens only one, and can be used
   expect([state.connectingId, state.data.length, radio.scanning]).toEqual(['', 1, false]);
 });
 
+test('opens the screen for JSON messages if the speaker uses them', async () => {
+  const { radio } = setUpSpeakerTest(BluetoothManager);
+  const screen = openScreen(YinXiangSearch, {});
+  await advanceTime(500);
+  radio.advertise('J', 'Velmorax-App-26');
+  screen.handleDevicePress(screen.state.data[0]!);
+  expect(screen.navigation.openedRoutes).toEqual([
+    ['BlueYinXiangJsonControlScreen', { lianJieMAC: 'J', deviceName: 'Velmorax-App-26' }],
+  ]);
+});
+
 test.each([
   ['PoweredOff', 'Please enable Bluetooth first.'],
   ['PoweredOn', 'The app needs to request Bluetooth permission'],

@@ -1,12 +1,13 @@
 /**
- * The search for speakers that use binary frames. Lists all Bluetooth devices nearby. When the user taps a device, the
- * speaker's screen opens and checks whether the device is such a speaker.
+ * The search for speakers. Lists all Bluetooth devices nearby. When the user taps a device, the speaker's screen opens
+ * and connects to it.
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import type { ScanDevice } from '../../../widgets/bluetooth/radarLayout';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { findSpeakerRoute } from '../../kit/phone/findSpeakerRoute';
 import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
 import type { SpeakerParams } from '../alertUnreachable';
 
@@ -86,6 +87,8 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     if (this.state.connectingId) return;
     this.endScan();
     this.state.connectingId = id;
-    this.navigation.navigate('BlueYinXiangControlScreen', { lianJieMAC: id, deviceName: name });
+    // A device with an unknown name may be a speaker that uses binary frames. That screen checks this.
+    const route = findSpeakerRoute(name ?? '') ?? 'BlueYinXiangControlScreen';
+    this.navigation.navigate(route, { lianJieMAC: id, deviceName: name });
   }
 }

@@ -1,0 +1,9 @@
+/** Recognizes a Bluetooth speaker by the name that it advertises, and returns the route of its screen. */
+import type { RouteName } from '../../../navigation/routes';
+
+/** Returns `undefined` if the device is not a known speaker. */
+export function findSpeakerRoute(name: string): RouteName | undefined {
+  // The only speaker that is controlled with JSON messages. All others use binary frames.
+  if (name.trim().toLowerCase() === 'velmorax-app-26') return 'BlueYinXiangJsonControlScreen';
+  return /^(velmorax?-app|ko|bvn|qz)/i.test(name) ? 'BlueYinXiangControlScreen' : undefined;
+}
