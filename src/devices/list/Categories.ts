@@ -70,11 +70,13 @@ export class Categories {
     return allCategories;
   }
 
-  /** Loads the categories. `mode` says what happens with their devices. */
+  /** Ends the search and loads the categories. `mode` says what happens with their devices. */
   async getAllUserDeviceClassify(
     mode: ReloadMode = this.state.dangQianFenLeiId ? 'selectClose' : 'init',
   ): Promise<void> {
     const { state } = this;
+    // Not when the response arrives: meanwhile, the user may have started another search.
+    this.devices.search.reset();
     // A visitor has no categories to reload, only the stored speakers.
     if (this.isVisitor) return this.speakers.showSpeakers();
     const request = ++this.latestRequest;
@@ -137,6 +139,7 @@ export class Categories {
   switchToCategory(category: UserDeviceClassify): void {
     this.state.isFenLeiXuanZeShow = false;
     liveDevices.requestedDeviceCount = 0;
+    this.devices.search.reset();
     this.devices.flatListToTop();
     void saveLastCategoryId(category.businessId);
     void this.selectAndCheckCategory(category);

@@ -8,7 +8,7 @@ import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { setLanguage } from '../../shell/i18n';
 import { mqttClient } from '../../shell/links/mqtt';
-import { settings } from '../../shell/settings';
+import { type ProductSetting, settings } from '../../shell/settings';
 import {
   noExpiry,
   storage,
@@ -193,6 +193,61 @@ test('reads the status from the reports of all families, and ignores unreadable 
   expect(log.mock.calls.map(([first]) => first as unknown)).toEqual(Array(3).fill('index error !!!!!!!!!'));
   broker.deliver('PROWT__proto__', '{"MAC":"__proto__","param":[9]}');
   expect(drawnState('Heat').status).toHaveLength(16);
+});
+
+test.each<[ProductSetting, Partial<DeviceRecord>, topic: string, statusMethod: string | undefined]>([
+  ['powerSupplyClassId', {}, 'PROWT', 'pw_return'],
+  ['pwmGeneratorClassId', {}, 'PROWT', 'pwm_return'],
+  ['pwmGeneratorBClassId', {}, 'PROWT', 'pwm_return'],
+  ['multiChannelClassId', {}, 'PROWT', 'front'],
+  ['thermostatV2ClassId', { controllerURL: 'SheBeiCaoZuoWenDuZDLK8Screen' }, 'PROWT', 'tm_return'],
+  ['thermostatV2bClassId', { controllerURL: 'SheBeiCaoZuoWenDuZGSK8Screen' }, 'PROWT', 'tm_return'],
+  ['relaySwitchClassId', {}, 'ClientProducerToServer', undefined],
+])('the tile of a %s (%j) only uses reports on %s with the method %s', async (deviceClass, record, topic, method) => {
+  devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products[deviceClass], ...record })];
+  const { screen } = await openList();
+  const report = (reportedMethod: string | undefined, param: unknown) =>
+    broker.deliver(`${topic}M:X`, JSON.stringify({ MAC: 'M:X', method: reportedMethod, param }));
+  report(method, [1]);
+  // Other phones query settings. These replies are no replies to the command of this phone either.
+  screen.sendCommand('APPWT', 'M:X', '{}');
+  for (const other of ['setting', method ? undefined : 'rself']) report(other, [2]);
+  liveDevices.redrawChanged();
+  expect(liveDevices.getState('M:X').status).toEqual([1]);
+  report(method, [3]);
+  expect(liveDevices.getState('M:X').status).toEqual([3]);
+});
+
+test('a thermostat reports its status with any method, but never on "ClientProducerToServer"', async () => {
+  devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products.thermostatV2ClassId })];
+  await openList();
+  broker.deliver('PROWTM:X', '{"MAC":"M:X","method":"relay","param":[1]}');
+  for (const method of ['"method":"rself",', ''])
+    broker.deliver('ClientProducerToServerM:X', `{"MAC":"M:X",${method}"param":[0,5]}`);
+  liveDevices.redrawChanged();
+  expect(liveDevices.getState('M:X').status).toEqual([1]);
+});
+
+test('the tile of a master keeps the values of the supply on its display while another phone opens other supplies', async () => {
+  devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products.powerSupplyClassId })];
+  await openList();
+  const reportSupply = (address: number, volts: number) => {
+    const status = Object.assign(Array(41).fill(0), { 0: volts, 39: address });
+    broker.deliver('PROWTM:X', JSON.stringify({ MAC: 'M:X', method: 'pw_return', param: status }));
+    liveDevices.redrawChanged();
+    return (liveDevices.getState('M:X').status as number[])[0];
+  };
+  const reportHomeAddress = (address: number) => {
+    broker.sentMessages.length = 0;
+    broker.deliver('PROWTM:X', `{"method":"devlist","param":[],"home_addr":${address}}`);
+    return broker.sentMessages.map(({ topic, text }) => topic + text);
+  };
+  const query = 'APPWTM:X{"method":"find","add":null,"time":1700000000}';
+  // The other phone has opened supply 2 before this phone knows the home address.
+  expect(reportSupply(2, 4800)).toBe(4800);
+  expect([reportHomeAddress(1), reportHomeAddress(1)]).toEqual([[query], []]);
+  expect([reportSupply(1, 1200), reportSupply(2, 4800)]).toEqual([1200, 1200]);
+  expect([reportHomeAddress(2), reportSupply(2, 4800)]).toEqual([[query], 4800]);
 });
 
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
@@ -423,43 +478,50 @@ test('sends relay commands immediately or never, and generator commands after co
   expect(takeTexts()).toHaveLength(1);
 });
 
-test('a search filters the current list, and clearing it restores the list from before the last search', async () => {
+test('each search looks through the whole category, and clearing it shows all devices with their present names', async () => {
   devicesByCategory.home = ['Lamp', 'Lamp 2', 'Fan', 'lamp'].map(name => createDevice(name));
   const { screen } = await openList();
+  const { search } = screen.devices;
   const leaveField = () => {
     const field = document.body.appendChild(document.createElement('input'));
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
     field.remove();
   };
   const found: string[] = [];
-  const search = (text: string) => {
-    screen.devices.search.setText(text);
+  const searchFor = (text: string) => {
+    search.setText(text);
     leaveField();
     found.push(shownNames(screen));
   };
-  const clear = () => {
-    // Tapping the clear button removes the focus from the field first.
-    leaveField();
-    screen.devices.search.clear();
-    found.push(shownNames(screen));
-  };
-  search('Lamp');
-  clear();
-  search('Lamp');
-  search('2');
-  clear();
-  expect(found).toEqual(['Lamp Lamp 2', 'Lamp Lamp 2 Fan lamp', 'Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
-  // After a search without results, the next search uses the list from before it.
-  found.length = 0;
-  for (const text of ['Lmap', 'Lapm', 'Lamp 2', 'Fan']) search(text);
+  for (const text of ['Lamp', '2', 'Lmap', 'Fan']) searchFor(text);
+  expect(found).toEqual(['Lamp Lamp 2', 'Lamp 2', '', 'Fan']);
+  emit('renamed', { businessId: 'b-Fan', nickName: 'Vent' });
+  emit('renamed', { businessId: 'b-Lamp', nickName: 'Light' });
+  expect(shownNames(screen)).toBe('Vent');
+  // Tapping the clear button removes the focus from the field first.
+  leaveField();
+  search.clear();
+  expect(shownNames(screen)).toBe('Light Lamp 2 Vent lamp');
+  searchFor('Lmap');
   expect(screen.devices.isEmpty).toBe(false);
-  clear();
-  expect(found).toEqual(['', '', 'Lamp 2', '', 'Lamp 2']);
-  emit('refGetSheBeiFenLei');
-  await advanceTime(20);
-  expect(shownNames(screen)).toBe('Lamp Lamp 2 Fan lamp');
-  screen.devices.search.clear();
-  expect(shownNames(screen)).toBe('Lamp Lamp 2 Fan lamp');
+});
+
+test('a reload and another category end a search, but not one that the user has started while they were loading', async () => {
+  const { screen } = await openList();
+  const { search } = screen.devices;
+  const searchFor = (text: string) => {
+    search.setText(text);
+    search.searchDeviceOnJsArray();
+  };
+  const shownTexts = () => [search.state.dangQianSouSuoTiaoJian, shownNames(screen)];
+  for (const load of [() => emit('refSheBeiFenLei'), () => screen.categories.switchToCategory(categories[0]!)]) {
+    searchFor('Fan');
+    load();
+    expect(shownTexts()).toEqual(['', 'Lamp Fan']);
+    searchFor('Lamp');
+    await advanceTime(20);
+    expect(shownTexts()).toEqual(['Lamp', 'Lamp']);
+  }
 });
 
 test('announces a new share, but does not subscribe if the account is empty or contains a wildcard', async () => {

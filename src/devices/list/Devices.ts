@@ -25,7 +25,10 @@ export class Devices {
     /** Each increase makes the list scroll to its top. */
     scrollToTopCount: 0,
   });
-  readonly search = new Search(this.state, () => this.flatListToTop());
+  readonly search = new Search(() => {
+    this.showSearchResults();
+    this.flatListToTop();
+  });
   /** How often the devices have been loaded again because a record was incomplete. */
   private retryTimes = 0;
   /** All devices of the category, also during a search. `isLocal` is set for devices that are only stored on this phone. */
@@ -56,7 +59,6 @@ export class Devices {
     const devices = parseDevices(answer.result);
     this.setLoadedCategory({ id, devices });
     state.isLoadComplete = true;
-    this.search.reset();
     liveDevices.requestedDeviceCount += devices.length;
     // Most devices have replied by then. Don't wait for the next regular redraw.
     this.screen.runAfter(500, () => liveDevices.redrawChanged());
@@ -73,16 +75,19 @@ export class Devices {
     const request = ++this.latestRequest;
     const devices = await loadingDevices;
     if (!devices || !this.screen.isOpen || request !== this.latestRequest) return;
-    this.search.reset();
     this.setLoadedCategory({ id, devices, isLocal: true });
     this.state.isLoadComplete = true;
   }
 
-  /** Stores the category and shows all its devices, even during a search. */
   private setLoadedCategory(category: typeof this.loadedCategory): void {
     this.loadedCategory = category;
-    this.state.resultData = category.devices;
+    this.showSearchResults();
     this.state.requestFail = false;
+  }
+
+  /** Shows the devices of the category that the search finds. Without a search, these are all. */
+  private showSearchResults(): void {
+    this.state.resultData = this.search.findDevices(this.loadedCategory.devices);
   }
 
   /**
@@ -139,6 +144,7 @@ export class Devices {
       if (!record.childDevices) return record;
       return { ...record, childDevices: record.childDevices.map(withNewName) };
     };
+    this.loadedCategory.devices = this.loadedCategory.devices.map(withNewName);
     this.state.resultData = this.state.resultData.map(withNewName);
   }
 

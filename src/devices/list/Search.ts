@@ -9,14 +9,10 @@ export class Search {
   });
   /** Whether the text has changed since the last search. */
   private isSearch = false;
-  /** The devices that were in the list before the last search. */
-  private souSouQianShuJu: DeviceRecord[] | undefined;
+  /** The text of the last search. Empty if the list shows all devices. */
+  private searchedText = '';
 
-  constructor(
-    /** The state of the device list. A search replaces `resultData` with its results. */
-    private readonly list: { resultData: DeviceRecord[] },
-    private readonly onSearched: () => void,
-  ) {}
+  constructor(private readonly onSearched: () => void) {}
 
   /** Runs when the user types. The search itself starts when the keyboard closes. */
   setText(text: string): void {
@@ -29,25 +25,21 @@ export class Search {
     this.searchDeviceOnJsArray();
   }
 
-  /**
-   * Runs the search. It only searches the results of the previous search, unless there were none. With an empty text, it
-   * restores the list from before the last search.
-   */
+  /** Ends a search, but doesn't scroll the list if there is none. */
+  reset(): void {
+    if (this.state.dangQianSouSuoTiaoJian) this.clear();
+  }
+
+  /** Runs the search, unless the text is still the same. */
   searchDeviceOnJsArray(): void {
     if (!this.isSearch) return;
     this.isSearch = false;
-    const { list } = this;
-    const text = this.state.dangQianSouSuoTiaoJian;
-    if (text) {
-      if (list.resultData.length) this.souSouQianShuJu = list.resultData;
-      list.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
-    } else if (this.souSouQianShuJu?.length) list.resultData = this.souSouQianShuJu;
+    this.searchedText = this.state.dangQianSouSuoTiaoJian;
     this.onSearched();
   }
 
-  /** Call this when the list shows other devices. */
-  reset(): void {
-    this.state.dangQianSouSuoTiaoJian = '';
-    this.souSouQianShuJu = undefined;
+  /** Returns the devices that the last search finds, or all if its text was empty. */
+  findDevices(devices: DeviceRecord[]): DeviceRecord[] {
+    return devices.filter(({ nickName }) => nickName.includes(this.searchedText));
   }
 }

@@ -7,8 +7,12 @@ import { observable, runInAction } from 'mobx';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
+import { formatFindQuery } from '../kit/link/commandTexts';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { itemAt } from '../kit/readings/readings';
+import { registers } from '../kit/readings/registers';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { findDeviceClass, type DeviceRecord } from '../record';
+import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
 
 /** The state of a device that its tile shows. After each change there is a new object. */
 export interface DeviceState {
@@ -48,6 +52,26 @@ const queries: readonly (readonly [topic: string, text: (mac: string) => string]
   ['PowerRefresh', mac => `{"method":"refresh", "MAC":"${mac}", "time":${timestamp()}}`],
 ];
 
+/**
+ * The method of the reports that contain the status, for device classes that also report other things on "PROWT", such
+ * as settings. The queries of any phone cause such reports.
+ */
+const statusMethods: Partial<Record<DeviceClass, string>> = {
+  multiChannelClassId: 'front',
+  powerSupplyClassId: 'pw_return',
+  pwmGeneratorClassId: 'pwm_return',
+  pwmGeneratorBClassId: 'pwm_return',
+};
+/** The screens of regulators. Regulators share their classes with thermostats, whose status may have any method. */
+const regulatorScreens = new Set(['SheBeiCaoZuoWenDuZDLK8Screen', 'SheBeiCaoZuoWenDuZGSK8Screen']);
+
+/** Returns `undefined` if the device's status may have any method. */
+function findStatusMethod(device: DeviceRecord): string | undefined {
+  if (regulatorScreens.has(device.controllerURL)) return 'tm_return';
+  const deviceClass = findDeviceClass(device);
+  return deviceClass && statusMethods[deviceClass];
+}
+
 interface Report {
   MAC: string;
   isOnLine?: unknown;
@@ -58,6 +82,8 @@ interface Report {
   ERR?: unknown;
   alarm?: unknown;
   method?: unknown;
+  /** Only in the list of a master: the bus address of the supply that the master shows on its own display. */
+  home_addr?: unknown;
 }
 
 const thermostatClasses = new Set<unknown>(['thermostatClassId', 'thermostatV2ClassId', 'thermostatV2bClassId']);
@@ -66,7 +92,10 @@ class LiveDevices {
   private readonly reportedOnline = new Map<string, unknown>();
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
-  private readonly thermostats = new Set<string>();
+  /** The bus addresses of the supplies that the tiles of masters show, by the master's MAC address. */
+  private readonly homeAddresses = new Map<string, number>();
+  /** All devices that a list has shown since the app started, by MAC address. */
+  private readonly devices = new Map<string, DeviceRecord>();
   /** The modules that the Bluetooth scan has found. The keys are the last bytes of their MAC addresses. */
   private modulesInRange: ReadonlyMap<string, unknown> = new Map();
 
@@ -110,6 +139,7 @@ class LiveDevices {
       this.shownOnline,
       this.pendingOnlineMacs,
       this.statuses,
+      this.homeAddresses,
       this.subscribedMacs,
     ])
       collection.clear();
@@ -132,7 +162,7 @@ class LiveDevices {
   getIsOnLine(device: DeviceRecord): void {
     const mac = device.macAddress;
     if (this.subscribedMacs.has(mac)) return;
-    if (thermostatClasses.has(findDeviceClass(device))) this.thermostats.add(mac);
+    this.devices.set(mac, device);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
     this.sendQueries(mac);
     this.subscribedMacs.add(mac);
@@ -170,9 +200,10 @@ class LiveDevices {
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
       if (topic.includes(statusTopic)) {
-        const { param } = JSON.parse(text) as Report;
+        const { param, method } = JSON.parse(text) as Report;
         const mac = topic.slice(topic.indexOf(statusTopic) + statusTopic.length);
-        this.setStatus(mac, param);
+        // Other device classes only report settings and upgrades here. These reports have a method.
+        if (this.findClass(mac) === 'relaySwitchClassId' && method === undefined) this.setStatus(mac, param);
       }
       if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report);
       if (topic.includes('returnnowstatus')) this.handleStatusMessage(topic, text, retained);
@@ -184,7 +215,9 @@ class LiveDevices {
         this.changedMacs.add(MAC);
       }
       if (topic.includes('PROWT')) {
-        const { MAC, param, ERR, alarm, method } = JSON.parse(text) as Report;
+        const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = JSON.parse(text) as Report;
+        if (method === 'devlist') this.applyHomeAddress(topic.replace('PROWT', ''), parseNumber(homeAddress));
+        if (!this.isStatusMethod(MAC, method) || this.isOtherSupply(MAC, param)) return;
         this.setStatus(MAC, param);
         if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC);
       }
@@ -192,6 +225,36 @@ class LiveDevices {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
     }
     if (this.hasAwaitedReplyArrived) this.redrawChanged();
+  }
+
+  /** Whether reports with this method on "PROWT" contain the device's status. */
+  private isStatusMethod(mac: string, method: unknown): boolean {
+    const device = this.devices.get(mac);
+    const statusMethod = device && findStatusMethod(device);
+    return statusMethod === undefined || method === statusMethod;
+  }
+
+  /**
+   * Whether a master reports another supply than the one that its tile shows. This happens while any phone shows the
+   * screen of that other supply.
+   */
+  private isOtherSupply(mac: string, status: unknown): boolean {
+    const homeAddress = this.homeAddresses.get(mac);
+    const reportedAddress = parseNumber(itemAt(status, registers.SlaveAdd.position));
+    return homeAddress !== undefined && reportedAddress > 0 && reportedAddress !== homeAddress;
+  }
+
+  /** Queries the supply with this address if the tile still shows another one. */
+  private applyHomeAddress(mac: string, address: number): void {
+    if (!(address > 0) || this.homeAddresses.get(mac) === address) return;
+    this.homeAddresses.set(mac, address);
+    if (this.isOtherSupply(mac, this.statuses.get(mac)))
+      mqttClient.publish(`APPWT${mac}`, formatFindQuery(null), 1, false);
+  }
+
+  private findClass(mac: string): DeviceClass | undefined {
+    const device = this.devices.get(mac);
+    return device && findDeviceClass(device);
   }
 
   private handleStatusMessage(topic: string, text: string, retained: boolean): void {
@@ -240,7 +303,7 @@ class LiveDevices {
   /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
   private setAlertStatForDevice(mac: string): void {
     const status = this.statuses.get(mac);
-    if (!this.thermostats.has(mac) || !Array.isArray(status)) return;
+    if (!thermostatClasses.has(this.findClass(mac)) || !Array.isArray(status)) return;
     const statusWithFault: unknown[] = [...status];
     statusWithFault[statusPositions.thermostat.fault] = 1;
     this.setStatus(mac, statusWithFault);
