@@ -1,8 +1,9 @@
 /** Browser tests of the device list. */
 import { test } from 'vitest';
 
+import { RECEIVED_CATEGORY } from '../../sandbox/cloud/store.mts';
 import { type Desk, openDesk, soon } from '../desk.mts';
-import { heldDevices } from '../heldDevices.mts';
+import { findTile, heldDevices } from '../heldDevices.mts';
 
 /** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
@@ -31,19 +32,20 @@ test.concurrent('every device has a tile that opens it, the list can be filtered
   const { page, published, errors, picture } = desk;
   const devices = await heldDevices(desk);
   const seenMacs = new Set<string>();
-  for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
-    await getCategoryTab(desk, name).click();
+  for (const category of ['Home', 'Workshop', 'Greenhouse', RECEIVED_CATEGORY]) {
+    const firstDevice = devices.find(device => device.category === category)!;
+    await findTile(desk, firstDevice);
     await soon(async () => expect(await page.getByRole('switch').count()).toBeGreaterThan(0));
-    await picture(`list-${name.slice(0, 6)}`);
+    await picture(`list-${category.slice(0, 6)}`);
     // The list only draws tiles near the visible part.
     const findUnseenDevices = async () => {
       for (const id of await getTiles(desk).evaluateAll(tiles => tiles.map(tile => tile.dataset.testid!)))
         seenMacs.add(id.slice(5));
       await getTiles(desk).last().scrollIntoViewIfNeeded();
-      return devices.filter(device => device.category === name && !seenMacs.has(device.mac));
+      return devices.filter(device => device.category === category && !seenMacs.has(device.mac));
     };
     await soon(async () => expect(await findUnseenDevices()).toEqual([]));
-    await getTiles(desk).first().click();
+    await (await findTile(desk, firstDevice)).click();
     await page.getByTestId('back').last().click();
   }
   expect([...seenMacs].toSorted()).toEqual(devices.map(({ mac }) => mac).toSorted());
@@ -73,9 +75,14 @@ test.concurrent('every device has a tile that opens it, the list can be filtered
   // Each of the two filters has its own menu item "Show All" while it is active.
   await chooseMenuItem('Show All');
   await chooseMenuItem('Show All');
-  await page.getByTestId('search').fill('room');
-  await page.keyboard.press('Enter');
-  await soon(async () => expect(await getTiles(desk).allInnerTexts()).toHaveLength(2));
+  for (const [text, tileCount] of [
+    ['Kitchen', 1],
+    ['room', 2],
+  ] as const) {
+    await page.getByTestId('search').fill(text);
+    await page.keyboard.press('Enter');
+    await soon(async () => expect(await getTiles(desk).allInnerTexts()).toHaveLength(tileCount));
+  }
   await page.getByTestId('clear-search').click();
   await soon(async () => expect(await getTiles(desk).count()).toBe(count));
 
