@@ -244,12 +244,11 @@ class LiveDevices {
     return homeAddress !== undefined && reportedAddress > 0 && reportedAddress !== homeAddress;
   }
 
-  /** Queries the supply with this address if the tile still shows another one. */
+  /** Queries the supply with this address, because the master may have reported only others until now. */
   private applyHomeAddress(mac: string, address: number): void {
     if (!(address > 0) || this.homeAddresses.get(mac) === address) return;
     this.homeAddresses.set(mac, address);
-    if (this.isOtherSupply(mac, this.statuses.get(mac)))
-      mqttClient.publish(`APPWT${mac}`, formatFindQuery(null), 1, false);
+    mqttClient.publish(`APPWT${mac}`, formatFindQuery(null), 1, false);
   }
 
   private findClass(mac: string): DeviceClass | undefined {
