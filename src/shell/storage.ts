@@ -56,10 +56,14 @@ async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
   return read();
 }
 
+const allAreas: StorageArea[] = [];
+
 class StorageArea {
   private readonly cache = new Map<string, string>();
 
-  constructor(private readonly usesCache = true) {}
+  constructor(private readonly usesCache = true) {
+    allAreas.push(this);
+  }
 
   /**
    * `expires` is in ms from now. With `null`, the entry never expires. Callers don't have to wait for the result,
@@ -120,20 +124,6 @@ export const citySearchStorage = new StorageArea(false);
 export const tempLogStorage = new StorageArea(false);
 /** Temperature data (wen du): cached charts of thermostats. */
 export const wenDuData01Storage = new StorageArea();
-
-const allAreas = [
-  storage,
-  userLangStorageDB,
-  yinSiStorageDB,
-  userLoginStorageDB,
-  wifiPasswordStorageDB,
-  userXuanZhongFenLeiStorageDB,
-  userBlueDevicesStorageDB,
-  userMessageStorageDB,
-  citySearchStorage,
-  tempLogStorage,
-  wenDuData01Storage,
-];
 
 /**
  * Returns `{ value }`, or `{}` if the entry is missing or can't be read. If the entry has expired, removes it and
