@@ -5,10 +5,7 @@ import { settings } from '../../src/shell/settings.ts';
 import type { Endpoints } from './endpoints.mts';
 import { getProductAlarmsJson } from './noticeEndpoints.mts';
 
-/**
- * The latest firmware version of the controllers behind the Wi-Fi modules, for all models. It doesn't start with "V",
- * because the app compares versions as texts, and the installed versions look like "1.0.9".
- */
+/** The latest firmware version of the controllers behind the Wi-Fi modules, for all models. */
 const NEWEST_FIRMWARE = '1.2.0';
 
 export const appEndpoints: Endpoints = {

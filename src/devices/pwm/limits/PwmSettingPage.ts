@@ -140,11 +140,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.keypad.open({
       ...keypad,
       title,
-      send: (number, { typed, unit }) => {
-        // Ignore an empty frequency, because 0 Hz is no valid limit.
-        const isEmptyFrequency = keypad.frequency && !typed;
-        if (!isEmptyFrequency) this.changeLimits(parseInput(number, unit), isOutOfOrder);
-      },
+      send: (number, { unit }) => this.changeLimits(parseInput(number, unit), isOutOfOrder),
     });
   }
 
