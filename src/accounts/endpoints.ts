@@ -107,5 +107,6 @@ export const endpoints = {
     text: '',
     isUnencrypted: true,
     signInExpiryField: 'msgChinese',
+    hasNoVisibleResult: true,
   },
 } satisfies Record<string, Endpoint>;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { alerts } from '../../shell/alerts';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { AdSdkBridge } from '../../shell/ads';
@@ -33,6 +34,8 @@ test.each([
     await vi.advanceTimersByTimeAsync(0);
     expect(requests[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
     expect([toasts.middle?.text, screen.waitingOverlay.hide !== undefined]).toEqual([toastText, closeCount === 1]);
+    // Without a response, the user can't see whether the feedback has arrived.
+    expect(alerts).toHaveLength(answer ? 0 : 1);
     await vi.advanceTimersByTimeAsync(1999);
     expect(navigation.closeCount).toBe(0);
     await vi.advanceTimersByTimeAsync(1);
