@@ -51,14 +51,14 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   private readonly focusedInputs = new Set<InputIndex>();
   /**
-   * The inputs whose last entry was invalid. The next tap on Submit then sends nothing, because the user may not have
-   * noticed that the old values have returned. It also clears this set.
+   * The inputs whose last entry was invalid, and why. The next tap on Submit then only shows the reason again, because the
+   * user may not have noticed that the old values have returned. It also clears this map.
    */
-  private readonly rejectedInputs = new Set<InputIndex>();
-  /** The minute in which the slot was last sent, and whether "Just the once" was selected then. */
-  private submission = { minute: getStartOfMinute(), once: true };
+  private readonly rejectedInputs = new Map<InputIndex, string>();
   /** The slot that was sent but not confirmed yet, as `toComparableText` returns it. Empty if there is none. */
   private unconfirmedSlot = '';
+  /** What the user had entered when the slot was last sent, as `getEntry` returns it. */
+  private sentEntry = '';
   private cancelTimeout?: () => void;
   private readonly topics = getScheduleTopics(this.params.macAddress);
 
@@ -157,7 +157,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   /** Shows why the entry is invalid, and restores the last valid texts. */
   private rejectInput(input: InputIndex, text: string): void {
     this.toast(text);
-    this.rejectedInputs.add(input);
+    this.rejectedInputs.set(input, text);
     this.state.copyValue = this.value;
   }
 
@@ -171,17 +171,25 @@ export class SlotEditor extends Screen<SlotEditorParams> {
 
   /** "Update the temperature control": sends the slot, unless an input was rejected and not corrected. */
   private updateWenKong(): void {
-    if (this.rejectedInputs.size) {
+    const [rejection] = this.rejectedInputs.values();
+    if (rejection !== undefined) {
       this.rejectedInputs.clear();
       this.state.waitModalShow = false;
+      if (this.isOpen) this.toast(rejection);
       return;
     }
-    this.submission = { minute: getStartOfMinute(), once: this.state.once };
+    this.sentEntry = this.getEntry();
     const slot = this.createEditedSlot();
     const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
     this.unconfirmedSlot = wasSent ? toComparableText(slot) : '';
     this.cancelTimeout?.();
     this.cancelTimeout = this.startTimeout(this.unconfirmedSlot ? replyTimeout : 0, () => this.onReplyTimeout());
+  }
+
+  /** Returns everything that the user can change, as a text. */
+  private getEntry(): string {
+    const { once, days, zhiXingTime, kaiShiTime, endTime, mode } = this.state;
+    return JSON.stringify([once, days, zhiXingTime, kaiShiTime, endTime, mode, this.value]);
   }
 
   /** Creates the array to send to the device. */
@@ -207,22 +215,21 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private createTimeChanges(): SlotChanges {
     const { once, days, kaiShiTime } = this.state;
     const { listedSlot } = this;
-    const { minute } = this.submission;
     const end = this.kind.hasEnd ? this.state.endTime : undefined;
-    if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime', minute));
-    if (days.length) return createTimeChanges(withDateOf(kaiShiTime, minute), end);
+    if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime'));
+    if (days.length) return createTimeChanges(withDateOf(kaiShiTime, new Date()), end);
     // Without weekdays, the slot runs only once. The date of a repeated slot has no meaning, so don't keep it.
     const storedStart = listedSlot.weekMask ? undefined : new Date(listedSlot.start);
-    return createTimeChanges(findNextStart(kaiShiTime, end, minute, storedStart), end);
+    return createTimeChanges(findNextStart(kaiShiTime, end, getStartOfMinute(), storedStart), end);
   }
 
   /**
    * Returns the time that the screen shows in a field. If the date and time of a slot that runs once have passed, it is
    * the next moment with the same time of day.
    */
-  getShownTime(field: TimeField, now = getStartOfMinute()): Date {
+  getShownTime(field: TimeField): Date {
     const time = this.state[field];
-    return field === 'zhiXingTime' ? findNextRun(time, now, time) : time;
+    return field === 'zhiXingTime' ? findNextRun(time, getStartOfMinute(), time) : time;
   }
 
   /**
@@ -230,7 +237,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    * the list when another phone queries it, and when it refuses a change.
    */
   private onSlotList(alarm: unknown): void {
-    const { unconfirmedSlot } = this;
+    const { unconfirmedSlot, sentEntry } = this;
     if (!unconfirmedSlot || !Array.isArray(alarm)) return;
     const isSaved = alarm.some(slot => toComparableText(slot) === unconfirmedSlot);
     if (!isSaved) return;
@@ -240,10 +247,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.toast(t('SC1000167'));
     // Keep the editor open if the user has closed the waiting dialog and edits the slot again.
     this.runAfter(1000, () => {
-      if (this.focusedInputs.size) return;
-      const hasSameType = this.state.once === this.submission.once;
-      const isUnchanged = hasSameType && toComparableText(this.createEditedSlot()) === unconfirmedSlot;
-      if (isUnchanged) this.navigation.close();
+      if (!this.focusedInputs.size && this.getEntry() === sentEntry) this.navigation.close();
     });
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { mockBroker, mockNavigation } from '../../../testing/mocks';
+import { mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './slotKinds';
 import { parseSlots, type ScheduleParams } from './slot';
@@ -202,15 +202,18 @@ describe('the editor', () => {
     ['level', {}, 1, '.49', 'Between  0.1~30'],
     ['coldStore', fahrenheit, 1, '-148.1', 'Between  -148~1800'],
     ['coldStore', {}, 0, '-.', 'Cannot be empty'],
-  ])('%s %o: rejects in input %i "%s", and ignores the next tap on Submit', (kind, device, input, text, refusal) => {
-    const { screen, type, submit } = openEditor(kind, slot, device);
-    const before = screen.state.copyValue;
-    type(input, text);
-    screen.onInputBlur(input);
-    expect([toasts.middle?.text, screen.state.copyValue]).toEqual([refusal, before]);
-    expect([submit(), screen.state.waitModalShow]).toEqual([undefined, false]);
-    expect(submit()?.slice(3, 5)).toEqual([250, 20]);
-  });
+  ])(
+    '%s %o: rejects in input %i "%s", and the next tap on Submit only says why',
+    (kind, device, input, text, refusal) => {
+      const { screen, type, submit } = openEditor(kind, slot, device);
+      const before = screen.state.copyValue;
+      type(input, text);
+      screen.onInputBlur(input);
+      expect([takeToast(), screen.state.copyValue]).toEqual([refusal, before]);
+      expect([submit(), screen.state.waitModalShow, takeToast()]).toEqual([undefined, false, refusal]);
+      expect(submit()?.slice(3, 5)).toEqual([250, 20]);
+    },
+  );
 
   test('an input that was rejected and then corrected no longer blocks Submit', () => {
     const { screen, type, submit } = openEditor('temperature', slot);
@@ -378,7 +381,8 @@ describe('the editor', () => {
     expect(navigation.closeCount).toBe(Number(isSaved));
   });
 
-  test('accepts that the device has already disabled a slot for the present minute', () => {
+  test('accepts that the device has already disabled a slot for the present minute, even if this minute ends', () => {
+    vi.setSystemTime((now + 58) * 1000);
     const { navigation, submit } = openEditor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
     deliverSlots([submit()?.with(6, 0)]);
     vi.advanceTimersByTime(1000);
