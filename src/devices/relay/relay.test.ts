@@ -354,7 +354,7 @@ test('hold times are limited while the user types, and an empty hold time is not
     screen.jiDianQiZiSuoUpdate();
     expect([takeCalls(), inching.state.isShowZiSuo, takeToast()]).toEqual([
       [],
-      false,
+      true,
       'failed ,Hold time cannot be empty',
     ]);
   }

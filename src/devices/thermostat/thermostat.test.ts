@@ -134,7 +134,7 @@ describe('commands', () => {
       inching.jiDianQiZiSuoUpdate();
       expect([toasts.top?.text, inching.form.values.baoChiShiJianFen]).toEqual([
         'failed ,Hold time cannot be empty',
-        '1',
+        text,
       ]);
       expect(takeBrokerCalls(mac)).toEqual([]);
     }

@@ -74,12 +74,12 @@ export class Inching {
 
   /**
    * Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, even if the user only switches inching
-   * off.
+   * off. The dialog then stays open, so that the user can correct it.
    */
   save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
-    this.close();
     if (!seconds) return this.screen.toast(t('SC1000205'));
+    this.close();
     showOverlay();
     link.sendCommand(() => {
       this.sentSeconds = mode * seconds;

@@ -16,15 +16,14 @@ export class ThermostatInching extends Inching {
   }
 
   /**
-   * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on, or if the hold
-   * time is incomplete.
+   * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on. With an incomplete
+   * hold time, the dialog stays open.
    */
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;
+    if (isKnown && Number.isNaN(setting.seconds)) return this.screen.toast(t('SC1000205'));
     this.close();
-    if (!isKnown) return;
-    if (Number.isNaN(setting.seconds)) return this.screen.toast(t('SC1000205'));
-    this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
+    if (isKnown) this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
   }
 }
