@@ -343,6 +343,7 @@ test('hold times are limited while the user types, and an empty hold time is not
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
   takeCalls();
+  inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: true });
   for (const [minutes, seconds] of [
     ['', '5'],
     ['2', ''],

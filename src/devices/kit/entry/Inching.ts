@@ -23,7 +23,7 @@ export class Inching {
   private sentSeconds?: number;
 
   constructor(
-    protected readonly screen: Screen,
+    private readonly screen: Screen,
     /** Queries the inching setting of the device. */
     private readonly getJiDianQiZiSuo: () => void,
   ) {
@@ -74,17 +74,23 @@ export class Inching {
 
   /**
    * Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, even if the user only switches inching
-   * off. The dialog then stays open, so that the user can correct it.
+   * off.
    */
   save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
-    if (!seconds) return this.screen.toast(t('SC1000205'));
+    if (!seconds) return this.refuseHoldTime();
     this.close();
     showOverlay();
     link.sendCommand(() => {
       this.sentSeconds = mode * seconds;
       send(mode, seconds);
     });
+  }
+
+  /** The dialog stays open if it shows the hold time, so that the user can correct it. */
+  protected refuseHoldTime(): void {
+    if (!this.form.values.jiDianQiZiSuoZhuangTai) this.close();
+    this.screen.toast(t('SC1000205'));
   }
 
   /**

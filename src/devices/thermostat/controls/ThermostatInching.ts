@@ -3,7 +3,6 @@
  * and there is no toast when the device has stored the setting.
  */
 import type { Screen } from '../../../navigation/Screen';
-import { t } from '../../../shell/i18n';
 import { Inching } from '../../kit/entry/Inching';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
@@ -16,13 +15,13 @@ export class ThermostatInching extends Inching {
   }
 
   /**
-   * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on. With an incomplete
-   * hold time, the dialog stays open.
+   * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on, or if the hold
+   * time is incomplete.
    */
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;
-    if (isKnown && Number.isNaN(setting.seconds)) return this.screen.toast(t('SC1000205'));
+    if (isKnown && Number.isNaN(setting.seconds)) return this.refuseHoldTime();
     this.close();
     if (isKnown) this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
   }
