@@ -516,6 +516,8 @@ test('a reload and another category end a search, but not one that the user has 
   const shownTexts = () => [search.state.dangQianSouSuoTiaoJian, shownNames(screen)];
   for (const load of [() => emit('refSheBeiFenLei'), () => screen.categories.switchToCategory(categories[0]!)]) {
     searchFor('Fan');
+    // The user has emptied the field, but the keyboard is still open.
+    search.setText('');
     load();
     expect(shownTexts()).toEqual(['', 'Lamp Fan']);
     searchFor('Lamp');

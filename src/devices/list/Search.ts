@@ -27,7 +27,7 @@ export class Search {
 
   /** Ends a search, but doesn't scroll the list if there is none. */
   reset(): void {
-    if (this.state.dangQianSouSuoTiaoJian) this.clear();
+    if (this.isSearch || this.searchedText) this.clear();
   }
 
   /** Runs the search, unless the text is still the same. */
