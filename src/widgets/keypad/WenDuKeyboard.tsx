@@ -197,9 +197,9 @@ const styles = StyleSheet.create({
   title: { flexShrink: 1, fontSize: font.large, lineHeight: 32 },
   longTitle: { fontSize: font.text, lineHeight: 19 },
   value: { fontSize: font.large, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  /** Looks like selected text, because the first digit replaces it. */
   /** Paler than a number that the user has entered, because an empty entry can't be confirmed. */
   placeholder: { fontWeight: '400', color: colors.quiet },
+  /** Looks like selected text, because the first digit replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
   digitKeys: { flex: 7, gap },
