@@ -343,19 +343,21 @@ test('hold times are limited while the user types, and an empty hold time is not
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
   takeCalls();
-  inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: true });
-  for (const [minutes, seconds] of [
-    ['', '5'],
-    ['2', ''],
-    ['.', '-'],
+  for (const [isOn, minutes, seconds] of [
+    [true, '', '5'],
+    [true, '2', ''],
+    [true, '.', '-'],
+    // The dialog hides the hold time while inching is off, so it closes.
+    [false, '', '5'],
   ] as const) {
+    inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: isOn });
     inching.setMinutes(minutes);
     inching.setSeconds(seconds);
     inching.state.isShowZiSuo = true;
     screen.jiDianQiZiSuoUpdate();
     expect([takeCalls(), inching.state.isShowZiSuo, takeToast()]).toEqual([
       [],
-      true,
+      isOn,
       'failed ,Hold time cannot be empty',
     ]);
   }
