@@ -5,11 +5,16 @@ import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { parseRecords, asText } from '../../../shell/backEnd/records';
 import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
-import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { loadList } from '../../kit/lists/loadList';
-import { endpoints, type DingShiRecord, type EditorParams, parseDingShiRecord, parseDingShiRecords } from './record';
+import {
+  endpoints,
+  type EditorParams,
+  formatFieldsForBackEnd,
+  parseDingShiRecord,
+  parseDingShiRecords,
+} from './record';
 import type { RecordKind } from './RecordList';
 
 /** "1": on. "0": off. "2": emergency stop. "3": end of the emergency stop. */
@@ -29,17 +34,6 @@ const getOfferedCommandCodes = (classId: string | undefined, fenLu: string): Com
   fenLu === emergencyStopChannel && (classId === thermostatClassId || classId === thermostatV2ClassId)
     ? ['2', '3']
     : ['1', '0'];
-
-/**
- * The fields that `saveAndClose` can replace one by one. The duration of a delay is not among them, because it must fit
- * the times.
- */
-const independentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
-/** The back end sends times as Unix milliseconds, but expects them as text. */
-const formatFieldForBackEnd = (value: string | number | undefined) =>
-  typeof value === 'number' ? DateUtils.formatBjTime(new Date(value)) : asText(value);
-const formatFieldsForBackEnd = (record?: DingShiRecord): Record<string, string> =>
-  Object.fromEntries(independentFields.map(name => [name, formatFieldForBackEnd(record?.[name])]));
 
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = observableState({

@@ -7,10 +7,11 @@ import { asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { loadList } from '../../kit/lists/loadList';
+import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
 import { formatDelayLines, formatTimerLines } from './recordLines';
-import { endpoints, type DingShiRecord, parseDingShiRecords } from './record';
+import { endpoints, type DingShiRecord, formatFieldsForBackEnd, parseDingShiRecords } from './record';
 
 /** What differs between the list of timers and the list of delays. */
 export interface RecordKind {
@@ -133,12 +134,26 @@ export class RecordList extends Screen<RecordListParams> {
 
   /** Enables or disables a record. */
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
-    return this.sendChange(this.kind.switchEndpoint, {
-      type,
-      zhiXingCommandBusinessid,
-      businessId,
-      state: state === '0' ? '1' : '0',
+    const newState = state === '0' ? '1' : '0';
+    const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
+    return this.sendChange(this.kind.switchEndpoint, values, async () => {
+      if (newState === '0') await this.saveNextRun(businessId);
     });
+  }
+
+  /**
+   * An enabled timer that runs only once keeps its date. If this date has passed, the timer would never run. So this saves
+   * the next moment with the same time of day.
+   */
+  private async saveNextRun(businessId: string): Promise<void> {
+    const timer = this.state.dingShiList?.find(record => record.businessId === businessId);
+    if (timer?.type !== '0' || timer.zhiXingTime === undefined) return;
+    const time = new Date(timer.zhiXingTime);
+    const zhiXingTime = findNextRun(time, getStartOfMinute(), time).getTime();
+    if (zhiXingTime === timer.zhiXingTime) return;
+    const { userDeviceBusinessId } = this;
+    const values = { ...formatFieldsForBackEnd({ ...timer, zhiXingTime }), businessId, userDeviceBusinessId };
+    if (await this.requestOrShowError(endpoints.updateTimer, values)) await this.getAllDingShi();
   }
 
   /** Deletes `recordToDelete`. Runs when the user has confirmed this. */
@@ -148,7 +163,12 @@ export class RecordList extends Screen<RecordListParams> {
     if (recordToDelete) await this.sendChange(endpoints.deleteDingShi, { businessId: recordToDelete.businessId });
   }
 
-  private sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+  /** `onSuccess` runs when the list has been loaded again after a successful change. */
+  private sendChange(
+    endpoint: Endpoint,
+    values: Record<string, string>,
+    onSuccess?: () => Promise<void>,
+  ): Promise<void> {
     return this.runWithOverlay(async () => {
       const { userDeviceBusinessId } = this;
       const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
@@ -158,6 +178,7 @@ export class RecordList extends Screen<RecordListParams> {
       this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
       // Reload even if the back end has refused the change, because another phone may have deleted the record.
       await this.getAllDingShi();
+      if (answer.success) await onSuccess?.();
     });
   }
 

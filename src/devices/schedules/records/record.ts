@@ -149,4 +149,15 @@ export const parseDingShiRecords = (result: unknown): DingShiRecord[] =>
 
 export const parseDingShiRecord = (value: unknown): DingShiRecord | undefined => parseDingShiRecords([value])[0];
 
+/**
+ * The fields that an editor can replace one by one. The duration of a delay is not among them, because it must fit
+ * the times.
+ */
+const independentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
+/** The back end sends times as Unix milliseconds, but expects them as text. */
+const formatFieldForBackEnd = (value: string | number | undefined) =>
+  typeof value === 'number' ? DateUtils.formatBjTime(new Date(value)) : asText(value);
+export const formatFieldsForBackEnd = (record?: DingShiRecord): Record<string, string> =>
+  Object.fromEntries(independentFields.map(name => [name, formatFieldForBackEnd(record?.[name])]));
+
 export const dateOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());

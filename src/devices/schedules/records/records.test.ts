@@ -152,6 +152,25 @@ describe('the lists of timers and delays', () => {
   );
 });
 
+test.each([
+  ['that has passed', '2024-01-30T09:15', ['2024-02-01 09:15']],
+  ['in the future', '2024-02-07T09:15', []],
+])('enabling a timer that runs once at a time %s saves its next run if necessary', async (_, time, savedRuns) => {
+  const timer = { businessId: 'r1', type: '0', zhiXingCommandBusinessid: 'on', zhiXingTime: +new Date(time) };
+  backEnd.answers[listPath] = { result: [{ ...timer, state: '1' }] };
+  const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
+  await advanceTime();
+  // Another phone has changed the command meanwhile.
+  backEnd.answers[listPath] = { result: [{ ...timer, state: '0', zhiXingCommandBusinessid: 'off' }] };
+  await screen.updateState(screen.state.dingShiList![0]!);
+  expect(getRequestTexts(updatePath)).toEqual(
+    savedRuns.map(
+      run =>
+        `{state:"0",businessId:"r1",type:"0",zhiXingCommandBusinessid:"off",xingQi:"00000000",kaiShiTime:"",zhiXingTime:"${DateUtils.formatBjTime(new Date(run))}",userDeviceBusinessId:"d1"}`,
+    ),
+  );
+});
+
 test('a late response does not undo a change in the list, and a deleted timer disappears even if the first reload is lost', async () => {
   const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
