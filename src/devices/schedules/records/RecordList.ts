@@ -4,7 +4,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { emit } from '../../../shell/events';
 import type { TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
-import type { Endpoint } from '../../../shell/backEnd/rest';
+import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { loadList } from '../../kit/lists/loadList';
 import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
@@ -118,16 +118,18 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
+  private get loadValues() {
+    const { userDeviceBusinessId, kind } = this;
+    return { userDeviceBusinessId, ...kind.loadParams, fenLu: asText(this.params.fenLu) };
+  }
+
   /** Loads the timers or delays. */
   getAllDingShi(): Promise<void> {
-    const { userDeviceBusinessId, kind } = this;
-    const fenLu = asText(this.params.fenLu);
-    const values = { userDeviceBusinessId, ...kind.loadParams, fenLu };
     return loadList(
       this,
       this.state,
-      kind.loadEndpoint,
-      values,
+      this.kind.loadEndpoint,
+      this.loadValues,
       result => (this.state.dingShiList = parseDingShiRecords(result)),
     );
   }
@@ -136,50 +138,53 @@ export class RecordList extends Screen<RecordListParams> {
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
     const newState = state === '0' ? '1' : '0';
     const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
-    return this.sendChange(this.kind.switchEndpoint, values, async () => {
-      if (newState === '0') await this.saveNextRun(businessId);
+    const isEnablingOnce = type === '0' && newState === '0';
+    return this.runWithOverlay(async () => {
+      // If this gets no response, the timer stays disabled.
+      if (isEnablingOnce && !(await this.saveNextRun(businessId))) return;
+      await this.sendChange(this.kind.switchEndpoint, values);
     });
   }
 
   /**
-   * An enabled timer that runs only once keeps its date. If this date has passed, the timer would never run. So this saves
-   * the next moment with the same time of day.
+   * A timer that runs only once keeps its date. If this date has passed, the timer would never run. So this saves the
+   * next moment with the same time of day, before the timer is enabled. It loads the timer first, because another phone
+   * may have changed it. Returns `false` if there is no response.
+   *
+   * The user may leave the list meanwhile, so this uses `request`, which also resolves then.
    */
-  private async saveNextRun(businessId: string): Promise<void> {
-    const timer = this.state.dingShiList?.find(record => record.businessId === businessId);
-    if (timer?.type !== '0' || timer.zhiXingTime === undefined) return;
+  private async saveNextRun(businessId: string): Promise<boolean> {
+    const send = (endpoint: Endpoint, values: Record<string, Value>) =>
+      request(endpoint, values).catch(() => undefined);
+    const loadedAnswer = await send(this.kind.loadEndpoint, this.loadValues);
+    const timer = parseDingShiRecords(loadedAnswer?.result).find(record => record.businessId === businessId);
+    if (timer?.type !== '0' || timer.zhiXingTime === undefined) return loadedAnswer !== undefined;
     const time = new Date(timer.zhiXingTime);
     const zhiXingTime = findNextRun(time, getStartOfMinute(), time).getTime();
-    if (zhiXingTime === timer.zhiXingTime) return;
+    if (zhiXingTime === timer.zhiXingTime) return true;
     const { userDeviceBusinessId } = this;
     const values = { ...formatFieldsForBackEnd({ ...timer, zhiXingTime }), businessId, userDeviceBusinessId };
-    if (await this.requestOrShowError(endpoints.updateTimer, values)) await this.getAllDingShi();
+    return (await send(endpoints.updateTimer, values)) !== undefined;
   }
 
   /** Deletes `recordToDelete`. Runs when the user has confirmed this. */
   async deleteDingShi(): Promise<void> {
     const { recordToDelete } = this.state;
     this.state.recordToDelete = undefined;
-    if (recordToDelete) await this.sendChange(endpoints.deleteDingShi, { businessId: recordToDelete.businessId });
+    if (!recordToDelete) return;
+    const { businessId } = recordToDelete;
+    await this.runWithOverlay(() => this.sendChange(endpoints.deleteDingShi, { businessId }));
   }
 
-  /** `onSuccess` runs when the list has been loaded again after a successful change. */
-  private sendChange(
-    endpoint: Endpoint,
-    values: Record<string, string>,
-    onSuccess?: () => Promise<void>,
-  ): Promise<void> {
-    return this.runWithOverlay(async () => {
-      const { userDeviceBusinessId } = this;
-      const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
-        this.notifyScreensBelow(),
-      );
-      if (!answer) return;
-      this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-      // Reload even if the back end has refused the change, because another phone may have deleted the record.
-      await this.getAllDingShi();
-      if (answer.success) await onSuccess?.();
-    });
+  private async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+    const { userDeviceBusinessId } = this;
+    const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
+      this.notifyScreensBelow(),
+    );
+    if (!answer) return;
+    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+    // Reload even if the back end has refused the change, because another phone may have deleted the record.
+    await this.getAllDingShi();
   }
 
   private get deviceParams() {

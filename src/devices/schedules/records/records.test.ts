@@ -161,14 +161,18 @@ test.each([
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
   await advanceTime();
   // Another phone has changed the command meanwhile.
-  backEnd.answers[listPath] = { result: [{ ...timer, state: '0', zhiXingCommandBusinessid: 'off' }] };
-  await screen.updateState(screen.state.dingShiList![0]!);
+  backEnd.answers[listPath] = { result: [{ ...timer, state: '1', zhiXingCommandBusinessid: 'off' }] };
+  void screen.updateState(screen.state.dingShiList![0]!);
+  // The user leaves the list at once.
+  screen.unmount();
+  await advanceTime();
   expect(getRequestTexts(updatePath)).toEqual(
     savedRuns.map(
       run =>
-        `{state:"0",businessId:"r1",type:"0",zhiXingCommandBusinessid:"off",xingQi:"00000000",kaiShiTime:"",zhiXingTime:"${DateUtils.formatBjTime(new Date(run))}",userDeviceBusinessId:"d1"}`,
+        `{state:"1",businessId:"r1",type:"0",zhiXingCommandBusinessid:"off",xingQi:"00000000",kaiShiTime:"",zhiXingTime:"${DateUtils.formatBjTime(new Date(run))}",userDeviceBusinessId:"d1"}`,
     ),
   );
+  expect(backEnd.requests.at(-1)?.text).toBe('{businessId:"r1",state:"0",userDeviceBusinessId:"d1"}');
 });
 
 test('a late response does not undo a change in the list, and a deleted timer disappears even if the first reload is lost', async () => {
