@@ -221,7 +221,7 @@ function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
     >
       <Text
         numberOfLines={1}
-        style={[styles.dayInfo, isNarrow && styles.narrowDayInfo, { minWidth: columnWidth, paddingHorizontal: 2 }]}
+        style={[styles.dayInfo, styles.englishDayInfo, isNarrow && styles.narrowDayInfo, { minWidth: columnWidth }]}
       >
         {text}
       </Text>
@@ -276,6 +276,7 @@ const styles = StyleSheet.create({
   detail: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
   dayInfoBox: { height: 26 },
+  englishDayInfo: { paddingHorizontal: 2 },
   narrowDayInfo: { fontSize: 10 },
   dayInfo: { fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   secondPage: { paddingTop: cardPadding, overflow: 'hidden' },

@@ -22,3 +22,6 @@ export function findNextRun(time: Date, now: Date, storedStart?: Date, storedEnd
   if (today >= now) return today;
   return withDateOf(time, new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 12));
 }
+
+/** Returns the time itself, or if it has passed, the next moment with the same time of day. */
+export const postponeIfPassed = (time: Date): Date => findNextRun(time, getStartOfMinute(), time);

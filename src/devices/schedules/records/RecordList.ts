@@ -7,7 +7,7 @@ import { asText } from '../../../shell/backEnd/records';
 import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { loadList } from '../../kit/lists/loadList';
-import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
+import { postponeIfPassed } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
 import { formatDelayLines, formatTimerLines } from './recordLines';
@@ -159,8 +159,7 @@ export class RecordList extends Screen<RecordListParams> {
     const loadedAnswer = await send(this.kind.loadEndpoint, this.loadValues);
     const timer = parseDingShiRecords(loadedAnswer?.result).find(record => record.businessId === businessId);
     if (timer?.type !== '0' || timer.zhiXingTime === undefined) return loadedAnswer !== undefined;
-    const time = new Date(timer.zhiXingTime);
-    const zhiXingTime = findNextRun(time, getStartOfMinute(), time).getTime();
+    const zhiXingTime = postponeIfPassed(new Date(timer.zhiXingTime)).getTime();
     if (zhiXingTime === timer.zhiXingTime) return true;
     const { userDeviceBusinessId } = this;
     const values = { ...formatFieldsForBackEnd({ ...timer, zhiXingTime }), businessId, userDeviceBusinessId };

@@ -2,7 +2,7 @@
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
+import { postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
@@ -34,8 +34,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
 
   /** When a timer that runs once will run: at its date and time, or if they have passed, at the same time of day. */
   get nextRun(): Date {
-    const { zhiXingTime } = this.state;
-    return findNextRun(zhiXingTime, getStartOfMinute(), zhiXingTime);
+    return postponeIfPassed(this.state.zhiXingTime);
   }
 
   changeType(type: '0' | '1'): void {

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
+import { getStartOfMinute, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -229,7 +229,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   getShownTime(field: TimeField): Date {
     const time = this.state[field];
-    return field === 'zhiXingTime' ? findNextRun(time, getStartOfMinute(), time) : time;
+    return field === 'zhiXingTime' ? postponeIfPassed(time) : time;
   }
 
   /**
