@@ -213,16 +213,16 @@ test.concurrent('a cold store shows its history and schedule, and its set points
   await desk.clearLog();
   await desk.typeInto(page.getByTestId('c_start'), '-1,5');
   await desk.typeInto(page.getByTestId('c_stop'), '-6');
-  await page.getByRole('radio', { name: '关机' }).click({ delay: aTap });
-  await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
+  await page.getByRole('radio', { name: 'OFF' }).click({ delay: aTap });
+  await page.getByRole('radio', { name: 'OFF', checked: true }).waitFor();
   await soon(async () => {
     const sentCommands = (await desk.published(`APPWT${coldStore}`)).map(
       text => /"method":"(.*),"time"/.exec(text)?.[1],
     );
     expect(sentCommands).toEqual(['c_start","param":-1.5', 'c_stop","param":-6', 'poweron","param":0']);
   });
-  await desk.chooseOption('开机');
-  await page.getByRole('radio', { name: '开机', checked: true }).waitFor();
+  await desk.chooseOption('ON');
+  await page.getByRole('radio', { name: 'ON', checked: true }).waitFor();
 
   await page.getByTestId('storeTemperature').click();
   await desk.fill('修正温度', '15');
@@ -263,8 +263,8 @@ test.concurrent('a cold store shows its history and schedule, and its set points
   await tap('周期');
   await holds(field('化霜周期'), '8');
   await page.getByRole('heading', { name: '周期设置' }).click();
-  await desk.chooseOption('关机');
-  await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
+  await desk.chooseOption('OFF');
+  await page.getByRole('radio', { name: 'OFF', checked: true }).waitFor();
 
   await tap('定时');
   await page.getByTestId('entry').first().waitFor();

@@ -233,7 +233,7 @@ test.concurrent("a multi-channel controller can be operated on its cards and on 
 
   await controller.setControl('switch', 'Alert Tone');
   await controller.setControl('switch', 'Key Lock');
-  await controller.setControl('radio', '关机');
+  await controller.setControl('radio', 'OFF');
   await getChannelCard(2).container.getByTestId('relay').click();
   await desk.toast('Cannot operate when powered off');
   expect(desk.errors).toEqual([]);

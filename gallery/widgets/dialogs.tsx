@@ -45,6 +45,10 @@ export const dialogs: WidgetDemo[] = [
                 showCall('onConfirm')(...entry);
                 close();
               }}
+              onTooManyDigits={() => {
+                showCall('onTooManyDigits')();
+                close();
+              }}
               onClose={(...entry) => {
                 showCall('onClose')(...entry);
                 close();

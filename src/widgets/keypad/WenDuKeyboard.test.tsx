@@ -8,9 +8,12 @@ import { type KeypadOptions, WenDuKeyboard } from './WenDuKeyboard';
 const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const displayedText = () => screen.getByTestId('keypad-value').textContent;
 const onConfirm = vi.fn();
+const onTooManyDigits = vi.fn();
 const onClose = vi.fn();
 const keypad = (options?: KeypadOptions) => (
-  <OverlayHost>{options ? <WenDuKeyboard {...options} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
+  <OverlayHost>
+    {options ? <WenDuKeyboard {...options} {...{ onConfirm, onTooManyDigits, onClose }} /> : null}
+  </OverlayHost>
 );
 
 test('discards an entry that was not confirmed when the keypad closes', () => {
@@ -58,4 +61,33 @@ test('a key that would do nothing is pale, also a digit after a refused point', 
     return findPaleKeys();
   });
   expect(paleAfterEachKey).toEqual(['-.', '-.', '-.05', '-.']);
+});
+
+test.each<[keys: string, options?: Partial<KeypadOptions>]>([
+  ['1200'],
+  ['-1200.5', { allowNegative: true }],
+  ['1500', { unit: 'Hz', frequency: true }],
+  ['151', { unit: 'KHz', frequency: true }],
+])('refuses to confirm %s if only its first digits are allowed', (keys, options) => {
+  onConfirm.mockClear();
+  onTooManyDigits.mockClear();
+  render(keypad({ title: 'Set', value: '60', ...options }));
+  Array.from(keys, tap);
+  tap('Confirm');
+  expect([onTooManyDigits, onConfirm].map(callback => callback.mock.calls.length)).toEqual([1, 0]);
+});
+
+test('confirms the shown number after a refused zero, point or decimal', () => {
+  onConfirm.mockClear();
+  for (const [keys, decimalPlaces] of [
+    ['0012', 1],
+    ['75.5', 0],
+    ['1.234', 1],
+  ] as const) {
+    const { unmount } = render(keypad({ title: 'Set', value: '60', decimalPlaces }));
+    Array.from(keys, tap);
+    tap('Confirm');
+    unmount();
+  }
+  expect(onConfirm.mock.calls.map(([input]) => input)).toEqual(['12', '75', '1.2']);
 });

@@ -7,7 +7,14 @@ import { keepFocusProps, useKeyPress } from '../../platform/input/useKeyPress';
 import { t } from '../../shell/i18n';
 import { normalizeNumberText } from '../entry/normalizeNumberText';
 import { getFreqMode, handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
-import { createEntry, handleKeyPress, isSameEntry, type KeypadEntry, type KeypadLimits } from './keypadRules';
+import {
+  createEntry,
+  handleKeyPress,
+  hasTooManyDigits,
+  isSameEntry,
+  type KeypadEntry,
+  type KeypadLimits,
+} from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
 import { usePageSize } from '../usePageSize';
 import { Text } from '../Text';
@@ -29,6 +36,11 @@ export interface WenDuKeyboardProps extends KeypadOptions {
    * The text is as it was typed: it may be empty, only "-" or end with a point. This callback must close the keypad.
    */
   onConfirm: (input: string, unit: string) => void;
+  /**
+   * Runs instead of `onConfirm` if the user has typed more digits before the point than the keypad allows. This callback
+   * must close the keypad too.
+   */
+  onTooManyDigits: () => void;
   /**
    * Runs on a tap outside the keypad, with the arguments that `onConfirm` would get, and on the phone's back key,
    * without arguments.
@@ -67,7 +79,7 @@ function Keypad(props: WenDuKeyboardProps) {
     setUnit(newUnit);
     setEntry(createEntry());
   };
-  const confirmEntry = () => props.onConfirm(finalInput, unit);
+  const confirmEntry = () => (hasTooManyDigits(entry) ? props.onTooManyDigits() : props.onConfirm(finalInput, unit));
   useKeyPress(key => {
     const normalizedKey = normalizeNumberText(key);
     if (normalizedKey === 'Enter') confirmEntry();

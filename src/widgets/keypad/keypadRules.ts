@@ -59,6 +59,10 @@ export function applyKey(
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
+/** Whether the user has typed more digits before the point than are allowed, so that `input` has only the first of them. */
+export const hasTooManyDigits = ({ input, hasEdited, refusedKeys = '' }: KeypadEntry): boolean =>
+  hasEdited && /^-?\d+$/.test(input) && /^\d/.test(refusedKeys);
+
 const getIntegerPart = (text: string): string => text.replace(/^-/, '').split('.')[0]!;
 
 const isIntegerPartValid = (text: string, maxIntegerDigits?: number): boolean =>

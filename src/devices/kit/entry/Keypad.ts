@@ -17,9 +17,6 @@ export interface KeypadRequest extends KeypadOptions {
   send(number: string, entry: { typed: string; unit: string }): void;
 }
 
-/** The keypad shows this after a tap on the point alone, so the user has entered no digit. */
-const lonePoint = /^-?0\.$/;
-
 export class Keypad {
   readonly state = observableState<{ request: KeypadRequest | undefined }>({ request: undefined });
 
@@ -38,7 +35,7 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
-    const number = lonePoint.test(typed) ? undefined : formatNumberForCommand(typed);
+    const number = formatNumberForCommand(typed);
     if (request.validate?.(number) === false) return;
     this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
@@ -46,5 +43,11 @@ export class Keypad {
     const isOutOfRange = range && (Number(number) < range.min || Number(number) > range.max);
     if (isOutOfRange) return this.screen.toast(range.errorText);
     request.send(number, { typed, unit: unit ?? request.unit ?? '' });
+  }
+
+  /** Discards an entry that is longer than the keypad allows. The keypad shows only its first digits. */
+  refuseTooManyDigits(): void {
+    this.close();
+    this.screen.toast(t('DIANJI输入数值错误'));
   }
 }

@@ -48,8 +48,7 @@ test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: 
   ['-40.', {}, ['-40', '-40.']],
   ['110.1', {}, [], 'out of range'],
   ['-', {}, [], 'Cannot be empty'],
-  ['0.', {}, [], 'Cannot be empty'],
-  ['0', {}, ['0', '0']],
+  ['0.', {}, ['0', '0.']],
   ['', {}, [], 'Cannot be empty'],
 ])(
   'the keypad closes after the entry %j, and sends it once or refuses it',

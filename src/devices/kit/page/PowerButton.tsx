@@ -1,7 +1,7 @@
 /** One of the two buttons that power a controller on and off. The button of the reported state is highlighted. */
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
-import { keepChinese } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -35,8 +35,8 @@ export function PowerButton({ text, value, reportedValue, onPress, style }: Powe
 /** Both buttons side by side, each half as wide as the row. */
 export const PowerButtons = (props: Pick<PowerButtonProps, 'reportedValue' | 'onPress'>) => (
   <>
-    <PowerButton {...props} text={keepChinese('开机')} value={1} style={styles.halfWidth} />
-    <PowerButton {...props} text={keepChinese('关机')} value={0} style={styles.halfWidth} />
+    <PowerButton {...props} text={t('开机')} value={1} style={styles.halfWidth} />
+    <PowerButton {...props} text={t('关机')} value={0} style={styles.halfWidth} />
   </>
 );
 

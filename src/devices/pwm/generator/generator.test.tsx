@@ -98,7 +98,7 @@ test.each([
   ['dual', 1, 'phaseShift', '360', '°', 'PHASEOFFSET 360'],
   ['dual', 1, 'phaseShift', '361', '°', 'Only between 0 and 360'],
   ['dual', 1, 'deadTime', '999', '', 'DEADTIME 999'],
-  ['dual', 1, 'deadTime', '0.', '', 'Cannot be empty'],
+  ['dual', 1, 'deadTime', '0.', '', 'Only between 1 and 999'],
   ['dual', 2, 'pulseCount', '', '', 'Cannot be empty'],
   ['single', 1, 'pulseCount', '60001', '', 'Only between 0 and 60000'],
   ['single', 1, 'positivePulse', '01.001', '秒', 'P_PULSE 1001'],
