@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { getStartOfMinute, postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -214,13 +214,11 @@ export class SlotEditor extends Screen<SlotEditorParams> {
 
   private createTimeChanges(): SlotChanges {
     const { once, days, kaiShiTime } = this.state;
-    const { listedSlot } = this;
     const end = this.kind.hasEnd ? this.state.endTime : undefined;
     if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime'));
     if (days.length) return createTimeChanges(withDateOf(kaiShiTime, new Date()), end);
-    // Without weekdays, the slot runs only once. The date of a repeated slot has no meaning, so don't keep it.
-    const storedStart = listedSlot.weekMask ? undefined : new Date(listedSlot.start);
-    return createTimeChanges(findNextStart(kaiShiTime, end, getStartOfMinute(), storedStart), end);
+    // Without weekdays, the slot runs only once.
+    return createTimeChanges(findNextStart(kaiShiTime, end, this.listedSlot), end);
   }
 
   /**

@@ -5,7 +5,6 @@ import { daysFromMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
 import { ListRequest } from '../../kit/lists/ListRequest';
-import { getStartOfMinute } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import { endLabel, type CreateSlotKind, formatSlotValue, type SlotKind, startLabel } from './slotKinds';
 import {
@@ -76,12 +75,12 @@ export class SlotList extends Screen<ScheduleParams> {
   }
 
   /** If the slot runs only once and this run is over, returns the times of the next run. */
-  private createNextRun({ weekMask, start, end }: TempReserveSlot): SlotChanges {
+  private createNextRun(slot: TempReserveSlot): SlotChanges {
+    const { weekMask, start, end } = slot;
     if (weekMask) return {};
-    const startDate = new Date(start);
     const endDate = this.kind.hasEnd && end ? new Date(end) : undefined;
-    const nextStart = findNextStart(startDate, endDate, getStartOfMinute(), startDate);
-    return nextStart === startDate ? {} : createTimeChanges(nextStart, endDate);
+    const nextStart = findNextStart(new Date(start), endDate, slot);
+    return nextStart.getTime() === start ? {} : createTimeChanges(nextStart, endDate);
   }
 
   editSlot(value: TempReserveSlot): void {

@@ -1,16 +1,14 @@
 /** Calculates the times of a slot that are sent to the device. */
 import { withDateOf } from '../../../shell/dates';
-import { findNextRun } from '../../kit/schedules/findNextRun';
-import type { SlotChanges } from './slot';
+import { findNextRun, getNextDay, getStartOfMinute, hasSameTimeOfDay } from '../../kit/schedules/findNextRun';
+import type { SlotChanges, TempReserveSlot } from './slot';
 
 const toUnixSeconds = (date: Date) => Math.floor(date.getTime() / 1000);
 const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
 
 /** Moves the end to the day of the start if its time of day is later, otherwise to the next day. */
-function moveEndAfterStart(end: Date, start: Date): Date {
-  const nextDay = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1, 12);
-  return withDateOf(end, getSecondOfDay(end) > getSecondOfDay(start) ? start : nextDay);
-}
+const moveEndAfterStart = (end: Date, start: Date): Date =>
+  withDateOf(end, getSecondOfDay(end) > getSecondOfDay(start) ? start : getNextDay(start));
 
 /** Only the time of day of `end` matters. Slots without an end leave it out. */
 export const createTimeChanges = (start: Date, end?: Date): SlotChanges => ({
@@ -18,6 +16,23 @@ export const createTimeChanges = (start: Date, end?: Date): SlotChanges => ({
   ...(end && { end: toUnixSeconds(moveEndAfterStart(end, start)) }),
 });
 
-/** Like `findNextRun`, for the start of a slot. A slot with an end keeps its date until then. */
-export const findNextStart = (start: Date, end: Date | undefined, now: Date, storedStart?: Date): Date =>
-  findNextRun(start, now, storedStart, storedStart && end && moveEndAfterStart(end, storedStart));
+/**
+ * Returns when a slot that runs only once starts next. `start` and `end` are the times of day that the user has chosen,
+ * and `storedSlot` is the slot before the change.
+ *
+ * A slot with an end has only passed when its end has. So it starts in the past if the user submits it some minutes
+ * after its start, or while it is running.
+ */
+export function findNextStart(start: Date, end: Date | undefined, storedSlot: TempReserveSlot): Date {
+  const now = getStartOfMinute();
+  // The date of a repeated slot has no meaning.
+  const storedStart = storedSlot.weekMask ? undefined : new Date(storedSlot.start);
+  if (!end) return findNextRun(start, now, storedStart);
+  const isRunning = storedSlot.start <= +now && (storedSlot.end ?? 0) > +now;
+  const keepsDate = storedStart && (isRunning || hasSameTimeOfDay(start, storedStart));
+  const possibleStarts = [...(keepsDate ? [storedStart] : []), now].map(day => withDateOf(start, day));
+  return (
+    possibleStarts.find(possibleStart => moveEndAfterStart(end, possibleStart) > now) ??
+    withDateOf(start, getNextDay(now))
+  );
+}

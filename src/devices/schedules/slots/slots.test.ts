@@ -322,6 +322,27 @@ describe('the editor', () => {
     expect([getShownDate(), submit()?.[1]]).toEqual([localSeconds(4, 30, 13), localSeconds(4, 30, 13)]);
   });
 
+  const [lastNight, tonight21] = [localSeconds(4, 29, 22), localSeconds(4, 30, 21)];
+  test.each<[string, stored: number[], picked: number[], sent: number[]]>([
+    ['now if its start has just passed', [0, 0], [11, 18], [localSeconds(4, 30, 11), localSeconds(4, 30, 18)]],
+    ['tomorrow if its end has passed', [0, 0], [10, 12], [localSeconds(5, 1, 10), localSeconds(5, 1, 12)]],
+    [
+      'on if it is running',
+      [lastNight, localSeconds(4, 30, 14)],
+      [21, 14],
+      [localSeconds(4, 29, 21), localSeconds(4, 30, 14)],
+    ],
+    ['tonight if it was over', [lastNight, localSeconds(4, 30, 12)], [21, 14], [tonight21, localSeconds(5, 1, 14)]],
+  ])("a cold store's slot runs %s", (_, [start, end], pickedHours, sent) => {
+    const { screen, submit } = openEditor('coldStore', [3, start!, 0, 250, 20, 0, 0, end!]);
+    for (const [n, field] of (['kaiShiTime', 'endTime'] as const).entries()) {
+      screen.state.picker = { field, mode: 'time' };
+      screen.onDateTimePicked(new Date(2024, 0, 1, pickedHours[n]));
+    }
+    const written = submit();
+    expect([written?.[1], written?.[7]]).toEqual(sent);
+  });
+
   test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {
     vi.setSystemTime(localSeconds(10, 26, 12) * 1000);
     const listed = [3, storedTime, 0, 0, 0, 0, 1, storedTime + 8 * 3600];
