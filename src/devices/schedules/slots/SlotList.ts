@@ -74,10 +74,13 @@ export class SlotList extends Screen<ScheduleParams> {
     this.link.sendCommand(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
   }
 
-  /** If the slot runs only once and this run is over, returns the times of the next run. */
+  /**
+   * If the slot runs only once and this run is over, returns the times of the next run. A slot that was never set has no
+   * time of day for that: its start is 0.
+   */
   private createNextRun(slot: TempReserveSlot): SlotChanges {
     const { weekMask, start, end } = slot;
-    if (weekMask) return {};
+    if (weekMask || !start) return {};
     const endDate = this.kind.hasEnd && end ? new Date(end) : undefined;
     const nextStart = findNextStart(new Date(start), endDate, slot);
     return nextStart.getTime() === start ? {} : createTimeChanges(nextStart, endDate);

@@ -139,6 +139,8 @@ describe('the list', () => {
     ['temperature', storedTime, 0, [tonight, 0]],
     ['coldStore', storedTime, storedTime + 8 * 3600, [tonight, tonight + 8 * 3600]],
     ['coldStore', now - 60, now + 60, [now - 60, now + 60]],
+    ['temperature', 0, 0, [0, 0]],
+    ['coldStore', 0, 0, [0, 0]],
     ['coldStore', now + 30 * 3600, now + 32 * 3600, [now + 30 * 3600, now + 32 * 3600]],
   ])('%s: a slot that is over runs again if it is switched on: %d, %d', (kind, start, end, [sentStart, sentEnd]) => {
     const screen = openList(kind);
