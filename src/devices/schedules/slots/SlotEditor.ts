@@ -81,7 +81,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       once: weekMask === 0,
       days: daysFromMask(weekMask),
       /** The date and time of a slot that runs only once. */
-      zhiXingTime: new Date(start || now),
+      zhiXingTime: postponeIfPassed(new Date(start || now)),
       /** The time of day of a slot that is repeated. For slots with an end, this is the start, even if they run once. */
       kaiShiTime: new Date(start || now),
       endTime: new Date(end || now),

@@ -321,7 +321,7 @@ describe('the editor', () => {
     expect(getShownDate()).toBe(localSeconds(5, 1, 9));
     screen.state.picker = { field: 'zhiXingTime', mode: 'time' };
     screen.onDateTimePicked(new Date(2024, 0, 1, 13));
-    expect([getShownDate(), submit()?.[1]]).toEqual([localSeconds(4, 30, 13), localSeconds(4, 30, 13)]);
+    expect([getShownDate(), submit()?.[1]]).toEqual([localSeconds(5, 1, 13), localSeconds(5, 1, 13)]);
   });
 
   const [lastNight, tonight21] = [localSeconds(4, 29, 22), localSeconds(4, 30, 21)];
