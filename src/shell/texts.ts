@@ -1361,6 +1361,7 @@ export const texts = {
   蓝牙已断开连接: ['Lost Bluetooth connection', '蓝牙已断开连接'],
   请选择日期: ['Select Date', '请选择日期'],
   请选择时间: ['Select Time', '请选择时间'],
+  这一天已经过去: ['This day has passed', '这一天已经过去'],
   知道了: ['Got It', '知道了'],
   选择日期: ['Set Date', '设置日期'],
   设置时间: ['Set Time', '设置时间'],

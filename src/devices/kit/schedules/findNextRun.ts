@@ -7,6 +7,9 @@ import { withDateOf } from '../../../shell/dates';
  */
 export const getStartOfMinute = (): Date => new Date(Math.floor(Date.now() / 60_000) * 60_000);
 
+/** Returns whether a day is before today. */
+export const isDayOver = (day: Date): boolean => day < new Date(new Date().setHours(0, 0, 0, 0));
+
 export const hasSameTimeOfDay = (a: Date, b: Date) =>
   a.getHours() === b.getHours() && a.getMinutes() === b.getMinutes();
 

@@ -2,7 +2,7 @@
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
@@ -53,11 +53,15 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     this.state.picker = this.isOnce ? 'date' : 'time';
   }
 
-  /** After the date, the picker for the time opens. */
+  /**
+   * After the date, the picker for the time opens. If the day is over, the picker stays open, so that the user can correct
+   * the month or the year.
+   */
   onDateTimePicked(date: Date): void {
     const { state } = this;
     const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
     const isDate = state.picker === 'date';
+    if (isDate && isDayOver(date)) return this.toast(t('这一天已经过去'));
     state[field] = isDate ? withDateOf(state[field], date) : withTimeOf(state[field], date);
     state.picker = isDate ? 'time' : undefined;
   }

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -118,9 +118,11 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.state.days = days.includes(day) ? days.filter(other => other !== day) : [...days, day];
   }
 
+  /** The picker stays open if the day is over, so that the user can correct the month or the year. */
   onDateTimePicked(date: Date): void {
     if (!this.state.picker) return;
     const { field, mode } = this.state.picker;
+    if (mode === 'date' && isDayOver(date)) return this.toast(t('这一天已经过去'));
     const oldTime = this.state[field];
     this.state[field] = mode === 'date' ? withDateOf(oldTime, date) : withTimeOf(oldTime, date);
     this.state.picker = undefined;

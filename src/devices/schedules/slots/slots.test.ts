@@ -324,6 +324,14 @@ describe('the editor', () => {
     expect([getShownDate(), submit()?.[1]]).toEqual([localSeconds(5, 1, 13), localSeconds(5, 1, 13)]);
   });
 
+  test('rejects a day that is over, and the picker stays open', () => {
+    const { screen } = openEditor('temperature', [3, nextWeek, 0, 250, 20, 0, 0]);
+    screen.state.picker = { field: 'zhiXingTime', mode: 'date' };
+    screen.onDateTimePicked(new Date(2024, 3, 29, 23));
+    expect([takeToast(), screen.state.picker?.mode]).toEqual(['This day has passed', 'date']);
+    expect(+screen.getShownTime('zhiXingTime') / 1000).toBe(nextWeek);
+  });
+
   const [lastNight, tonight21] = [localSeconds(4, 29, 22), localSeconds(4, 30, 21)];
   test.each<[string, stored: number[], picked: number[], sent: number[]]>([
     ['now if its start has just passed', [0, 0], [11, 18], [localSeconds(4, 30, 11), localSeconds(4, 30, 18)]],
