@@ -16,7 +16,7 @@ import { SectionCard, TimeButton } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteRecordDialog } from './DeleteRecordDialog';
 import { LoopEditor } from './LoopEditor';
-import { pickerButtonTexts, dateOrNow } from './record';
+import { pickerButtonTexts } from './record';
 
 const createNumberChoices = (length: number) =>
   Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
@@ -113,7 +113,7 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
       <DateTimePicker
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
-        value={dateOrNow()}
+        value={state.kaiShiTime}
         buttonTexts={pickerButtonTexts}
         onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}

@@ -49,6 +49,11 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     this.state.xingQi = xingQi.slice(0, day) + newFlag + xingQi.slice(day + 1);
   }
 
+  /** The time that the screen shows. */
+  get shownTime(): Date {
+    return this.isOnce ? this.nextRun : this.state.kaiShiTime;
+  }
+
   openPicker(): void {
     this.state.picker = this.isOnce ? 'date' : 'time';
   }

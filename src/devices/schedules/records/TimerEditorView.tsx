@@ -8,14 +8,12 @@ import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { RepeatCard, SectionCard, TimeButton, WeekdaysCard } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { parseWeekdays, pickerButtonTexts, dateOrNow } from './record';
+import { parseWeekdays, pickerButtonTexts } from './record';
 import { TimerEditor } from './TimerEditor';
 
 function TimerEditorView({ screen }: { screen: TimerEditor }) {
   const { state, isOnce } = screen;
-  const time = isOnce
-    ? DateUtils.formatDate(screen.nextRun, 'yyyy-MM-dd hh:mm')
-    : DateUtils.formatDate(state.kaiShiTime, 'HH:mm');
+  const time = DateUtils.formatDate(screen.shownTime, isOnce ? 'yyyy-MM-dd hh:mm' : 'HH:mm');
   return (
     <Page footer={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => screen.saveDingShi()} />}>
       <RepeatCard isOnce={isOnce} onChoice={once => screen.changeType(once ? '0' : '1')} />
@@ -34,7 +32,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
       <DateTimePicker
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
-        value={dateOrNow()}
+        value={screen.shownTime}
         buttonTexts={pickerButtonTexts}
         locale={globals.curYuYan}
         onChange={date => screen.onDateTimePicked(date)}

@@ -335,6 +335,25 @@ describe('the timer editor', () => {
     },
   );
 
+  test('the picker opens on the time that the page shows, and stays open for a day that is over', async () => {
+    const zhiXingTime = +new Date(2024, 0, 30, 9, 15);
+    const { screen } = openScreen(TimerEditor, { ...parseDingShiRecord({ businessId: 'r1', type: '0', zhiXingTime }) });
+    await advanceTime();
+    expect(screen.shownTime).toEqual(new Date(2024, 1, 1, 9, 15));
+    screen.openPicker();
+    screen.onDateTimePicked(new Date(2024, 0, 30, 23, 59));
+    expect([toasts.middle?.text, screen.state.picker, screen.shownTime]).toEqual([
+      'This day has passed',
+      'date',
+      new Date(2024, 1, 1, 9, 15),
+    ]);
+    screen.onDateTimePicked(new Date(2024, 0, 31, 0, 0));
+    screen.onDateTimePicked(new Date(2000, 0, 1, 23, 45));
+    expect(screen.shownTime).toEqual(new Date(2024, 0, 31, 23, 45));
+    screen.changeType('1');
+    expect(screen.shownTime).toEqual(screen.state.kaiShiTime);
+  });
+
   test('merges the changes into the stored timer, and saves nothing if that can not be loaded', async () => {
     const { screen, navigation } = openScreen(TimerEditor, parseDingShiRecord({ businessId: 'r1', type: 1, state: 0 }));
     await advanceTime();
