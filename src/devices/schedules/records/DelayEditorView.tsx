@@ -10,7 +10,8 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { SectionCard } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { DelayEditor, type Duration } from './DelayEditor';
+import type { Duration } from './delay';
+import { DelayEditor } from './DelayEditor';
 import { TimePicker } from './TimePicker';
 
 function formatDuration({ day, hour, minute }: Duration): string {

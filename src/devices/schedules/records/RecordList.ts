@@ -1,15 +1,17 @@
 /** The list of the timers or delays of a device, or of one of its channels. */
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import type { TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
 import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { loadList } from '../../kit/lists/loadList';
-import { postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { getStartOfMinute, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
+import { formatDelay, jiSuanKaiShiShiJian, parseDuration } from './delay';
 import { formatDelayLines, formatTimerLines } from './recordLines';
 import { endpoints, type DingShiRecord, formatFieldsForBackEnd, parseDingShiRecords } from './record';
 
@@ -19,6 +21,7 @@ export interface RecordKind {
   /** Sent to `loadEndpoint` in addition to the device and the channel. */
   loadParams: Record<string, string>;
   switchEndpoint: Endpoint;
+  updateEndpoint: Endpoint;
   /**
    * The delay before the list reloads when the device has run a timer or delay, in ms. The back end needs this long to
    * mark the record as completed.
@@ -41,6 +44,7 @@ export const recordKinds = {
     loadEndpoint: endpoints.getTimers,
     loadParams: { deviceLine: '' },
     switchEndpoint: endpoints.switchTimer,
+    updateEndpoint: endpoints.updateTimer,
     reloadDelay: 10_000,
     reloadEvent: 'refDingShiList',
     countEvent: 'refDingShiGeShuList',
@@ -54,6 +58,7 @@ export const recordKinds = {
     loadEndpoint: endpoints.getDelays,
     loadParams: { type: '2' },
     switchEndpoint: endpoints.switchDelay,
+    updateEndpoint: endpoints.updateDelay,
     reloadDelay: 5000,
     reloadEvent: 'refYanShiShiList',
     countEvent: 'refYanShiGeShuList',
@@ -72,6 +77,23 @@ export interface RecordListParams {
   /** The channel. */
   fenLu?: string | number;
   productClassifyBusinessId?: string;
+}
+
+/**
+ * Returns new times for a delay that has run, or for a timer that runs only once and whose time has passed. Otherwise,
+ * returns `undefined`, because the record keeps its times.
+ */
+function createNextRun(record: DingShiRecord): Record<string, string> | undefined {
+  const { type, zhiXingTime, zhiXingWanCheng } = record;
+  if (zhiXingTime === undefined) return undefined;
+  const hasPassed = zhiXingTime < getStartOfMinute().getTime();
+  if (type === '2' && (hasPassed || zhiXingWanCheng)) {
+    const duration = parseDuration(record);
+    return formatDelay(duration, jiSuanKaiShiShiJian(duration));
+  }
+  if (type === '0' && hasPassed)
+    return { zhiXingTime: DateUtils.formatBjTime(postponeIfPassed(new Date(zhiXingTime))) };
+  return undefined;
 }
 
 export class RecordList extends Screen<RecordListParams> {
@@ -138,18 +160,19 @@ export class RecordList extends Screen<RecordListParams> {
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
     const newState = state === '0' ? '1' : '0';
     const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
-    const isEnablingOnce = type === '0' && newState === '0';
+    const isEnablingOnce = type !== '1' && newState === '0';
     return this.runWithOverlay(async () => {
-      // If this gets no response, the timer stays disabled.
+      // If this gets no response, the record stays disabled.
       if (isEnablingOnce && !(await this.saveNextRun(businessId))) return;
       await this.sendChange(this.kind.switchEndpoint, values);
     });
   }
 
   /**
-   * A timer that runs only once keeps its date. If this date has passed, the timer would never run. So this saves the
-   * next moment with the same time of day, before the timer is enabled. It loads the timer first, because another phone
-   * may have changed it. Returns `false` if there is no response.
+   * A delay, or a timer that runs only once, keeps its date. If this date has passed, the record would never run. So this
+   * saves its next run before the record is enabled: a delay starts again, and a timer runs at the next moment with the
+   * same time of day. It loads the record first, because another phone may have changed it. Returns `false` if there is
+   * no response.
    *
    * The user may leave the list meanwhile, so this uses `request`, which also resolves then.
    */
@@ -157,13 +180,12 @@ export class RecordList extends Screen<RecordListParams> {
     const send = (endpoint: Endpoint, values: Record<string, Value>) =>
       request(endpoint, values).catch(() => undefined);
     const loadedAnswer = await send(this.kind.loadEndpoint, this.loadValues);
-    const timer = parseDingShiRecords(loadedAnswer?.result).find(record => record.businessId === businessId);
-    if (timer?.type !== '0' || timer.zhiXingTime === undefined) return loadedAnswer !== undefined;
-    const zhiXingTime = postponeIfPassed(new Date(timer.zhiXingTime)).getTime();
-    if (zhiXingTime === timer.zhiXingTime) return true;
+    const storedRecord = parseDingShiRecords(loadedAnswer?.result).find(record => record.businessId === businessId);
+    const nextRun = storedRecord && createNextRun(storedRecord);
+    if (!nextRun) return loadedAnswer !== undefined;
     const { userDeviceBusinessId } = this;
-    const values = { ...formatFieldsForBackEnd({ ...timer, zhiXingTime }), businessId, userDeviceBusinessId };
-    return (await send(endpoints.updateTimer, values)) !== undefined;
+    const values = { ...formatFieldsForBackEnd(storedRecord), ...nextRun, businessId, userDeviceBusinessId };
+    return (await send(this.kind.updateEndpoint, values)) !== undefined;
   }
 
   /** Deletes `recordToDelete`. Runs when the user has confirmed this. */

@@ -6,7 +6,7 @@ import { keepChinese } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
-import { type Duration, maxDuration } from './DelayEditor';
+import { type Duration, maxDuration } from './delay';
 
 interface TimePickerProps {
   duration: Duration;

@@ -59,7 +59,7 @@ function openScreen<S extends Pick<Screen, 'mount' | 'unmount'>, Row extends unk
   params: object = {},
   ...args: Row
 ) {
-  const navigation = mockNavigation({ deviceBusinessId: 'd1', ...params });
+  const navigation = mockNavigation({ deviceBusinessId: 'd1', zhiXingCommandBusinessid: 'c0', ...params });
   const screen = new Class(navigation as never, ...args);
   screen.mount();
   openedScreens.push(screen);
@@ -175,6 +175,28 @@ test.each([
   expect(backEnd.requests.at(-1)?.text).toBe('{businessId:"r1",state:"0",userDeviceBusinessId:"d1"}');
 });
 
+test.each([
+  ['that has run', { zhiXingTime: '2024-01-30T09:15', zhiXingWanCheng: 1 }, 'yanShiFenZhong:"5"', '06:35'],
+  [
+    'that has run in this minute',
+    { zhiXingTime: '2024-01-31T23:30', zhiXingWanCheng: 1 },
+    'yanShiFenZhong:"5"',
+    '06:35',
+  ],
+  ['of 0 minutes', { zhiXingTime: '2024-01-30T09:15', yanShiFenZhong: '0' }, 'yanShiFenZhong:"0"', '06:31'],
+  ['that is not over', { zhiXingTime: '2024-01-31T23:31' }, '', ''],
+])('enabling a delay %s starts it again if necessary', async (_, fields, minutes, end) => {
+  const zhiXingTime = +new Date(fields.zhiXingTime);
+  const delay = { businessId: 'r1', type: '2', state: '1', zhiXingCommandBusinessid: 'on', yanShiFenZhong: '05' };
+  backEnd.answers[listPath] = { result: [{ ...delay, ...fields, zhiXingTime }] };
+  const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.delay);
+  await advanceTime();
+  await screen.updateState(screen.state.dingShiList![0]!);
+  const update = `{businessId:"r1",type:"2",zhiXingCommandBusinessid:"on",yanShiTian:"0",yanShiXiaoShi:"0",${minutes},kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 ${end}",userDeviceBusinessId:"d1"}`;
+  expect(getRequestTexts(updatePath)).toEqual(end ? [update] : []);
+  expect(getRequestTexts(`${updatePath}State`)).toEqual([expect.stringContaining('state:"0"')]);
+});
+
 test('a late response does not undo a change in the list, and a deleted timer disappears even if the first reload is lost', async () => {
   const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
@@ -224,7 +246,7 @@ describe('all editors', () => {
 
   test('does not save a timer without a command while the commands could not be loaded', async () => {
     Object.assign(backEnd.answers, { [commandsPath]: undefined });
-    const { screen } = openScreen(TimerEditor);
+    const { screen } = openScreen(TimerEditor, { zhiXingCommandBusinessid: '' });
     await advanceTime();
     await screen.saveDingShi();
     expect([screen.commands.hasLoadingFailed, toasts.middle?.text, getRequestTexts(createPath)]).toEqual([
@@ -296,7 +318,7 @@ describe('the timer editor', () => {
     await screen.saveDingShi();
     const rest = 'zhiXingTime:"2024-05-01 05:15",userDeviceBusinessId:"d1"';
     expect([...getRequestTexts(createPath), ...getRequestTexts(updatePath)]).toEqual([
-      `{type:"0",zhiXingCommandBusinessid:"",xingQi:"10000000",kaiShiTime:"2024-02-01 06:30",${rest},fenLu:"2"}`,
+      `{type:"0",zhiXingCommandBusinessid:"c0",xingQi:"10000000",kaiShiTime:"2024-02-01 06:30",${rest},fenLu:"2"}`,
       `{state:"0",businessId:"new",type:"1",zhiXingCommandBusinessid:"",xingQi:"01000100",kaiShiTime:"2024-02-01 03:00",${rest}}`,
     ]);
   });
@@ -434,25 +456,31 @@ describe('the delay editor', () => {
     expect(openScreen(DelayEditor, parseDingShiRecord(stored)).screen.state.zhiXingTime).toEqual(new Date(due));
   });
 
-  test('a new delay lasts a minute, and a delay starts when the user moves a wheel, not when the user saves', async () => {
+  test('a delay starts when the user moves a wheel, or with Save if it would be over by then', async () => {
+    const open = (yanShiTian: string) =>
+      openScreen(
+        DelayEditor,
+        parseDingShiRecord({ businessId: 'r1', yanShiTian, yanShiXiaoShi: '', zhiXingCommandBusinessid: 'c0' }),
+      ).screen;
     const added = openScreen(DelayEditor).screen;
-    const changed = openScreen(
-      DelayEditor,
-      parseDingShiRecord({ businessId: 'r1', yanShiTian: '03', yanShiXiaoShi: '' }),
-    ).screen;
-    await advanceTime(60_000);
-    changed.onWheelChange('minute', 5);
-    await advanceTime(60_000);
+    const [changed, short] = [open('03'), open('0')];
+    await advanceTime(30_000);
     await added.saveDingShi();
+    await advanceTime(30_000);
+    changed.onWheelChange('minute', 5);
+    short.onWheelChange('minute', 1);
+    await advanceTime(60_000);
     await changed.saveDingShi();
+    await short.saveDingShi();
     expect([...getRequestTexts(createPath), ...getRequestTexts(updatePath)]).toEqual([
-      '{type:"2",zhiXingCommandBusinessid:"",yanShiTian:"0",yanShiXiaoShi:"0",yanShiFenZhong:"0",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 06:31",userDeviceBusinessId:"d1",fenLu:""}',
-      '{businessId:"r1",type:"2",zhiXingCommandBusinessid:"",yanShiTian:"3",yanShiXiaoShi:"0",yanShiFenZhong:"5",kaiShiTime:"2024-02-01 06:31",zhiXingTime:"2024-02-04 06:36",userDeviceBusinessId:"d1"}',
+      '{type:"2",zhiXingCommandBusinessid:"c0",yanShiTian:"0",yanShiXiaoShi:"0",yanShiFenZhong:"0",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 06:31",userDeviceBusinessId:"d1",fenLu:""}',
+      '{businessId:"r1",type:"2",zhiXingCommandBusinessid:"c0",yanShiTian:"3",yanShiXiaoShi:"0",yanShiFenZhong:"5",kaiShiTime:"2024-02-01 06:31",zhiXingTime:"2024-02-04 06:36",userDeviceBusinessId:"d1"}',
+      '{businessId:"r1",type:"2",zhiXingCommandBusinessid:"c0",yanShiTian:"0",yanShiXiaoShi:"0",yanShiFenZhong:"1",kaiShiTime:"2024-02-01 06:32",zhiXingTime:"2024-02-01 06:33",userDeviceBusinessId:"d1"}',
     ]);
   });
 
   test('always sends the duration together with the times, although another phone has changed the times', async () => {
-    const stored = { businessId: 'r1', type: 2, yanShiFenZhong: '30' };
+    const stored = { businessId: 'r1', type: 2, yanShiFenZhong: '30', zhiXingCommandBusinessid: 'c0' };
     const { screen } = openScreen(DelayEditor, parseDingShiRecord(stored));
     await advanceTime();
     backEnd.answers[listPath] = { result: [{ ...stored, kaiShiTime: 0, zhiXingTime: 0 }] };
