@@ -232,6 +232,7 @@ test.concurrent('a second tap on "Save" while the back end is slow does not crea
   await page.getByTestId(`tile-${lamp}`).click(tileCorner);
   await desk.tap('Timer 1');
   await desk.tap('Add');
+  await page.getByRole('radio', { name: 'Off', exact: true }).click();
   await desk.answer({ path: '/api/device/createDingShi', delay: 1500 });
   await desk.tapTwice(desk.button('Save'), { apart: 500 });
   await desk.button('Add').waitFor();

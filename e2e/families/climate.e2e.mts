@@ -161,11 +161,13 @@ test.concurrent('a piano controller gets typed values, unless the field disappea
   await tap('Add');
   await desk.chooseOption('Repeat');
   await page.getByTestId('weekday-3').click();
+  await desk.chooseOption('On');
   await tap('Save');
   await page.getByTestId('entry').waitFor();
   await desk.back();
   await dehumidifier.getByRole('button', { name: 'Timer 1' }).waitFor();
   await heater.getByRole('button', { name: 'Circle' }).click();
+  await desk.chooseOption('On');
   await page.getByTestId('zhouQi-hours').click();
   await desk.chooseOption('01');
   await tap('Save');

@@ -64,6 +64,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     if (state.zhouQiSuiHou && !totalMinutes(state.suiHou)) return this.toast(t('SC100041'));
     if (!totalMinutes(state.zhouQi)) return this.toast(t('SC100042'));
     if (!this.validateCommand(state.kaiShiZhiXingCommandid)) return;
+    if (state.zhouQiSuiHou && !this.validateCommand(state.suiHouZhiXingCommandid)) return;
     await this.changeStoredLoop(businessId =>
       this.sendChange(businessId ? endpoints.updateLoop : endpoints.createLoop, {
         type: '3',

@@ -73,12 +73,12 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   }
 
   /**
-   * Returns `false` and shows a toast if the user could not choose a command because loading them has failed.
-   * Otherwise, a record without a command is allowed.
+   * Returns `false` and shows a toast if no command is chosen. Without the list of commands, the user can't choose one, so
+   * the toast then says that loading it has failed.
    */
   protected validateCommand(command: string): boolean {
-    if (command || !this.commands.hasLoadingFailed) return true;
-    this.toast(t('SC10002'));
+    if (command) return true;
+    this.toast(t(this.commands.hasLoadingFailed ? 'SC10002' : '请选择要执行的操作'));
     return false;
   }
 

@@ -244,6 +244,26 @@ describe('all editors', () => {
     },
   );
 
+  const loopWithoutCommands = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|30', suiHouShiJian: '0030' } };
+  test.each([
+    ['a timer', () => openScreen(TimerEditor, { zhiXingCommandBusinessid: '' }), ['zhiXingCommandBusinessid']],
+    ['a delay', () => openScreen(DelayEditor, { zhiXingCommandBusinessid: '' }), ['zhiXingCommandBusinessid']],
+    ['a loop', () => openScreen(LoopEditor, loopWithoutCommands), ['kaiShiZhiXingCommandid', 'suiHouZhiXingCommandid']],
+  ])('asks for each command that the user has not chosen for %s', async (_, open, commandFields) => {
+    const { screen, navigation } = open();
+    const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
+    await advanceTime();
+    for (const field of commandFields) {
+      toasts.middle = undefined;
+      await save();
+      expect(toasts.middle).toMatchObject({ text: 'Please select the operation to perform' });
+      Object.assign(screen.state, { [field]: 'on' });
+    }
+    expect([getRequestTexts(createPath), getRequestTexts(updatePath), navigation.closeCount]).toEqual([[], [], 0]);
+    await save();
+    expect(toasts.middle?.text).toBe('Done');
+  });
+
   test('does not save a timer without a command while the commands could not be loaded', async () => {
     Object.assign(backEnd.answers, { [commandsPath]: undefined });
     const { screen } = openScreen(TimerEditor, { zhiXingCommandBusinessid: '' });
@@ -262,7 +282,7 @@ describe('all editors', () => {
     ]);
   });
 
-  const loop = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } };
+  const loop = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0', kaiShiZhiXingCommandid: 'c0' } };
   test.each([
     ['refDingShiList refDingShiGeShuList', () => openScreen(TimerEditor)],
     ['refYanShiShiList refYanShiGeShuList', () => openScreen(DelayEditor)],
@@ -377,7 +397,8 @@ describe('the timer editor', () => {
   });
 
   test('merges the changes into the stored timer, and saves nothing if that can not be loaded', async () => {
-    const { screen, navigation } = openScreen(TimerEditor, parseDingShiRecord({ businessId: 'r1', type: 1, state: 0 }));
+    const stored = { businessId: 'r1', type: 1, state: 0, zhiXingCommandBusinessid: 'c0' };
+    const { screen, navigation } = openScreen(TimerEditor, parseDingShiRecord(stored));
     await advanceTime();
     Object.assign(backEnd.answers, { [listPath]: undefined });
     screen.changeXingQi(1);
@@ -390,7 +411,7 @@ describe('the timer editor', () => {
 
     const states = [0, 1];
     backEnd.answers[listPath] = async () => {
-      const result = [{ businessId: 'r1', type: 1, state: states.shift() }];
+      const result = [{ ...stored, state: states.shift() }];
       await new Promise(resolve => setTimeout(resolve, 500));
       return { result };
     };
@@ -408,7 +429,7 @@ describe('the timer editor', () => {
   });
 
   test('a correction during a slow save is not lost, even after several corrections', async () => {
-    const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000' };
+    const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000', zhiXingCommandBusinessid: 'c0' };
     const { screen } = openScreen(TimerEditor, parseDingShiRecord(stored));
     await advanceTime();
     const getSavedWeekdays = () => getRequestTexts(updatePath).map(sent => sent?.match(/[01]{8}/)?.[0]);
@@ -528,7 +549,7 @@ describe('the loop editor', () => {
     };
     const { screen } = openScreen(LoopEditor);
     await advanceTime();
-    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
     void screen.saveXunHuan();
     screen.unmount();
     await advanceTime(100);
@@ -546,7 +567,7 @@ describe('the loop editor', () => {
   test('does not create a loop if the back end refuses to list the existing one', async () => {
     const { screen } = openScreen(LoopEditor);
     await advanceTime();
-    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
     backEnd.answers[listPath] = { success: false, errorMsg: ['Busy'] };
     await screen.saveXunHuan();
     expect([toasts.middle?.text, getRequestTexts(createPath)]).toEqual(['Busy', []]);
@@ -561,7 +582,7 @@ describe('the loop editor', () => {
     backEnd.answers[createPath] = () => new Promise(resolve => setTimeout(resolve, answerAfter, successAnswer));
     const { screen } = openScreen(LoopEditor);
     await advanceTime();
-    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
     void screen.saveXunHuan();
     screen.unmount();
 
