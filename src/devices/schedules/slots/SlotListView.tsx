@@ -26,7 +26,7 @@ function SlotListView({ screen }: { screen: SlotList }) {
         list={list}
         hasLoadingFailed={screen.listRequest.state.hasLoadingFailed}
         onRetry={() => screen.listRequest.retry()}
-        emptyTexts={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
+        emptyTexts={[t('FENDUANWENKONG未设置温控器')]}
       />
       {list?.map((slot, n) => (
         <EntryCard

@@ -47,7 +47,7 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
       list={screen.state.alarms}
       hasLoadingFailed={screen.listRequest.state.hasLoadingFailed}
       onRetry={() => screen.listRequest.retry()}
-      emptyTexts={[t('SC100027'), t('SC100028')]}
+      emptyTexts={[t('SC100027')]}
     />
     <BusyOverlayView busy={screen.busy} notDismissible />
   </Page>
