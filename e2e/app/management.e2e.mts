@@ -57,7 +57,7 @@ test('categories can be reordered by mouse, touch and keyboard, also when the li
     Array.from({ length: 14 }, (_, n) => `Shelf ${n + 1}`),
   );
   await page.getByTestId('category-panel').click();
-  await page.getByText('分类管理').click();
+  await page.getByText('Category management').click();
   await page.getByRole('button', { name: 'Add new classification' }).waitFor();
   await page.getByTestId('header-button').last().click();
 
@@ -125,7 +125,7 @@ test('with a slow back end, an overlay stays until the new order is saved, and l
   const delayAnswer = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
   const waitingOverlay = page.getByTestId('waiting');
   await page.getByTestId('category-panel').click();
-  await page.getByText('分类管理').click();
+  await page.getByText('Category management').click();
   await button('Add new classification').waitFor();
   const readNames = () =>
     page
@@ -174,7 +174,7 @@ test('a category can be created, filled, renamed and deleted, and several device
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
   await getCategoryTab(desk, 'Workshop').waitFor();
   await page.getByTestId('category-panel').click();
-  await page.getByText('分类管理').click();
+  await page.getByText('Category management').click();
   await button('Add new classification').click();
   await page.getByRole('textbox', { name: 'Name:' }).fill('Attic "A"');
   await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
@@ -191,7 +191,7 @@ test('a category can be created, filled, renamed and deleted, and several device
   await page.getByText('Moved from other categories').click();
   await button('Home').click();
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
-  await button('移动设备').click();
+  await button('Move').click();
   await soon(() => expect(desk.said.toast).not.toEqual([]));
   await goBack(desk);
   await page.getByRole('textbox', { name: 'Name:' }).fill('Loft');
@@ -209,11 +209,11 @@ test('a category can be created, filled, renamed and deleted, and several device
   expect(await getCategoryTab(desk, 'Greenhouse').count()).toBe(0);
 
   await page.getByTestId('menu').click();
-  await page.getByText('设备管理').click();
+  await page.getByText('Device management').click();
   await button('Loft').click();
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
   await desk.picture('management-devices');
-  await button('删除设备').click();
+  await button('Delete').click();
   await page.getByText('Study PC;Living room lamp').waitFor();
   await button('Confirm').click();
   await button('Loft').click();
@@ -239,15 +239,15 @@ test('after the user has closed the waiting overlay, a late response does not ch
     await page.getByTestId('waiting-close').click();
   };
   await page.getByTestId('menu').click();
-  await page.getByText('设备管理').click();
+  await page.getByText('Device management').click();
   await button('Workshop').last().click();
   const name = (await page.getByRole('checkbox').first().textContent())!;
   await page.getByRole('checkbox').first().click();
-  await button('移动设备').click();
+  await button('Move').click();
   await runAndCloseOverlay('updateUserDeviceClassifyIdBatch', () =>
     page.getByRole('dialog').getByText('Greenhouse').click(),
   );
-  await button('删除设备').click();
+  await button('Delete').click();
   releaseAnswer();
   await desk.toast('Moved');
   await page.getByRole('dialog').getByText(name, { exact: true }).waitFor();

@@ -62,10 +62,10 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await turnWheel(page, 'month', dueDate.getMonth() + 1);
   await turnWheel(page, 'day', dueDate.getDate());
   await desk.picture('timer-date');
-  await tap('确定');
+  await tap('Ok');
   await turnWheel(page, 'hour', dueDate.getHours());
   await turnWheel(page, 'minute', dueDate.getMinutes());
-  await tap('确定');
+  await tap('Ok');
   await chooseOption('On');
   await tap('Save');
   await findEntry(DateUtils.formatDate(dueDate, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();

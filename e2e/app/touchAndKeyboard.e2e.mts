@@ -365,7 +365,7 @@ test.concurrent('a typed number is sent when the user leaves the screen by the b
   const leaveActions = { arrow: () => desk.back(), key: () => desk.page.keyboard.press('Escape') };
   for (const [route, field, method] of [
     ['SheBeiCaoZuoDianji', 'Duty', 'duty'],
-    ['SheBeiCaoZuoIndexLengKuScreen', '开机', 'c_start'],
+    ['SheBeiCaoZuoIndexLengKuScreen', 'ON', 'c_start'],
     ['SheBeiCaoZuoWenShiDu02', 'Stop Temp', 'otp'],
   ] as const) {
     const device = devices.find(({ record }) => record.controllerURL === route)!;

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { keepChinese } from '../../shell/i18n';
+import { keepChinese, t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
 import { Icon, type IconName } from '../../widgets/Icon';
 import { Segment, SegmentGroup } from '../../widgets/entry/SegmentedControl';
@@ -108,12 +108,12 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
           <View style={styles.fields}>
             {fields.map(field => (
               <View key={field} style={styles.field}>
-                <Text>{setPoints[field].label}</Text>
+                <Text style={styles.label}>{t(setPoints[field].label)}</Text>
                 <PendingField
                   edit={editor.pendingEdit}
                   field={field}
                   reported={link.getReportedText(setPoints[field])}
-                  label={setPoints[field].label}
+                  label={t(setPoints[field].label)}
                   unit={setPoints[field].unit}
                   style={styles.box}
                   testID={field}
@@ -152,5 +152,6 @@ const styles = StyleSheet.create({
   counter: { fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
   fields: { gap: 8 },
   field: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  label: { minWidth: 32 },
   box: { width: 96 },
 });

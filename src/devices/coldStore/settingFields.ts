@@ -1,5 +1,5 @@
 /**
- * The values of a cold store that the user can change, and the dialogs for them. The texts are Chinese in every
+ * The values of a cold store that the user can change, and the dialogs for them. Most texts are Chinese in every
  * language.
  */
 import { keepChinese } from '../../shell/i18n';
@@ -30,8 +30,8 @@ export interface SettingField extends ListPosition {
 
 const degrees = { decimals: 1, unit: '℃', bounds: [-40, 110] } as const;
 const threshold = { ...degrees, warning: keepChinese('温度限制-40.0℃到110.0℃') };
-const start = { ...degrees, list: 'status', label: keepChinese('开机') } as const;
-const stop = { ...degrees, list: 'status', label: keepChinese('关机') } as const;
+const start = { ...degrees, list: 'status', label: '开机' } as const;
+const stop = { ...degrees, list: 'status', label: '关机' } as const;
 const correction = {
   ...degrees,
   list: 'status',
@@ -42,7 +42,10 @@ const correction = {
 } as const;
 const runTime = { list: 'status', decimals: 0, usesNumberPad: true, emptyWarning: keepChinese('不能为空') } as const;
 
-/** The set points on the cold store's screen. The keys are the methods of the commands that change them. */
+/**
+ * The set points on the cold store's screen. The keys are the methods of the commands that change them. `label` is the key
+ * of a text.
+ */
 export const setPoints = {
   c_start: { ...start, position: 6 },
   c_stop: { ...stop, position: 7 },

@@ -16,7 +16,6 @@ import { SectionCard, TimeButton } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteRecordDialog } from './DeleteRecordDialog';
 import { LoopEditor } from './LoopEditor';
-import { pickerButtonTexts } from './record';
 
 const createNumberChoices = (length: number) =>
   Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
@@ -114,7 +113,6 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
         value={state.kaiShiTime}
-        buttonTexts={pickerButtonTexts}
         onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}
       />

@@ -2,7 +2,7 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { keepChinese } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
@@ -13,7 +13,7 @@ interface TimePickerProps {
   onChange: (wheel: keyof Duration, number: number) => void;
 }
 
-const wheelTitles = { day: keepChinese('天'), hour: keepChinese('小时'), minute: keepChinese('分钟') };
+const wheelTitles = { day: 'SC100063', hour: 'SC100064', minute: 'SC100065' } as const;
 
 export const TimePicker = ({ duration, onChange }: TimePickerProps) => (
   <View style={styles.wheels}>
@@ -27,10 +27,10 @@ export const TimePicker = ({ duration, onChange }: TimePickerProps) => (
 const DurationWheel = memo(
   ({ wheel, value, onChange }: { wheel: keyof Duration; value: number } & Pick<TimePickerProps, 'onChange'>) => (
     <View style={styles.column}>
-      <Text style={styles.title}>{wheelTitles[wheel]}</Text>
+      <Text style={styles.title}>{t(wheelTitles[wheel])}</Text>
       <View style={styles.wheels}>
         <WheelColumn
-          label={wheelTitles[wheel]}
+          label={t(wheelTitles[wheel])}
           last={maxDuration[wheel]}
           value={value}
           onChange={number => onChange(wheel, number)}

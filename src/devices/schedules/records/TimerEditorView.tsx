@@ -8,7 +8,7 @@ import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { RepeatCard, SectionCard, TimeButton, WeekdaysCard } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { parseWeekdays, pickerButtonTexts } from './record';
+import { parseWeekdays } from './record';
 import { TimerEditor } from './TimerEditor';
 
 function TimerEditorView({ screen }: { screen: TimerEditor }) {
@@ -33,7 +33,6 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
         value={screen.shownTime}
-        buttonTexts={pickerButtonTexts}
         locale={globals.curYuYan}
         onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}

@@ -2,7 +2,6 @@
 import { DateUtils } from '../../../shell/dates';
 import { type FieldParsers, asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { keepChinese } from '../../../shell/i18n';
 
 const createEndpoint = (name: string, ...params: string[]): Endpoint => ({
   path: `/api/${name}`,
@@ -60,9 +59,6 @@ export const endpoints = {
   deleteDingShi: createEndpoint('device/deleteDingShi', 'businessId', deviceIdField),
   getDeviceCommand: createEndpoint('userDevice/getDeviceCommand', 'businessId'),
 };
-
-/** The buttons of the pickers for date and time. They are in Chinese in every language. */
-export const pickerButtonTexts = { cancel: keepChinese('取消'), confirm: keepChinese('确定') };
 
 /** A timer, delay or loop. */
 export interface DingShiRecord {

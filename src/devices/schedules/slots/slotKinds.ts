@@ -88,7 +88,7 @@ export const slotKinds = {
     editorRoute: 'XiuGaiWenKongLengKuScreen',
     hasEnd: true,
     modeNames: undefined,
-    editorLabels: [keepChinese('开机:'), keepChinese('关机:')],
+    editorLabels: [`${t('开机')}:`, `${t('关机')}:`],
     timeTitle: keepChinese('执行时间'),
     actionTitle: keepChinese('执行动作'),
     normalizesInput: false,
