@@ -69,6 +69,11 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await chooseOption('On');
   await tap('Save');
   await findEntry(DateUtils.formatDate(dueDate, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();
+  // The wheels show the timer's time, not the present one.
+  await page.getByTestId('time').click();
+  await tap('Ok');
+  await page.locator(`[data-testid=wheel-hour][aria-valuenow="${dueDate.getHours()}"]`).waitFor();
+  await tap('Cancel');
   await chooseOption('Off');
   await tap('Submit');
   await findEntry('Just the once').getByText('Off').waitFor();
@@ -76,6 +81,7 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await tap('Add');
   await chooseOption('Repeat');
   await page.getByTestId('weekday-3').click();
+  await chooseOption('On');
   await desk.answer({ path: '/api/device/createDingShi', times: 1, body: { success: false, errorMsg: ['No room'] } });
   await tap('Save');
   await desk.toast('No room');
@@ -145,7 +151,10 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await waitForRelay(false);
 
   await tap('Circle 1');
-  await page.getByTestId('time').waitFor();
+  const startDay = Number((await page.getByTestId('time').innerText()).slice(8, 10));
+  await page.getByTestId('time').click();
+  await page.locator(`[data-testid=wheel-day][aria-valuenow="${startDay}"]`).waitFor();
+  await tap('Cancel');
   await button('Delete').last().click();
   await tap('Confirm');
   await tap('Circle');
