@@ -9,6 +9,7 @@ import { type SampleRow, TemperatureLogDb } from '../../../shell/temperatureLog'
 import type { DeviceRecord } from '../../record';
 import { ChartWindow } from './ChartWindow';
 import { getAllLogPages } from './cloudLog';
+import { loadAgainOnReturn, type ReturnWatcher } from './loadAgainOnReturn';
 import { doSample, parseSamples, toChartSeries } from './samples';
 
 /** 72 hours. */
@@ -21,15 +22,24 @@ export interface HistoryDependencies {
   now: () => number;
 }
 
-type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & { navigation: { isFocused(): boolean } };
+type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & ReturnWatcher & { navigation: { isFocused(): boolean } };
+
+interface LoadingOptions {
+  /** Whether to store and draw the samples that have already arrived when the user opens another screen. */
+  keepsLastPage?: boolean;
+  /** Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one. */
+  onLoaded?: () => void;
+}
 
 export class SqliteChartHistory {
   readonly window = new ChartWindow();
   /** All samples of the chart, thinned by `doSample`. */
   thinnedRows: readonly SampleRow[] = [];
-  /** When the screen was opened, in ms. Newer samples are only loaded when it opens the next time. */
-  private readonly endTime: number;
   private runCount = 0;
+  /** The end of the time range of which all samples are loaded, in ms. */
+  private loadedUntil = 0;
+  /** Calls `chaXunShuJu` like the last time. `undefined` until the first call. */
+  private loadAgain?: () => void;
 
   /** `usesFahrenheit` must read MobX state, so that the chart is converted when the unit changes. */
   constructor(
@@ -42,22 +52,24 @@ export class SqliteChartHistory {
       now: () => Date.now(),
     },
   ) {
-    this.endTime = dependencies.now();
+    const getLoadedUntil = () => this.loadedUntil;
+    loadAgainOnReturn(screen, getLoadedUntil, () => this.loadAgain?.());
   }
 
   /**
    * Loads and draws the samples, first from the phone, then page by page from the cloud. If the phone's database fails, the
    * chart shows the samples from the cloud alone.
    *
-   * Loading stops when the user opens another screen. With `keepsLastPage`, the samples that have already arrived are still
-   * stored and drawn. Resolves to `false` if the screen was closed or this method was called again meanwhile.
+   * Loading stops when the user opens another screen, and continues after the return.
    */
-  async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
+  async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', options: LoadingOptions = {}): Promise<void> {
     const { screen, window, dependencies } = this;
+    const { keepsLastPage, onLoaded } = options;
     const { businessId, macAddress: mac } = this.device;
     this.runCount++;
     const runNumber = this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
+    this.loadAgain = () => void this.chaXunShuJu(topic, options);
     if (runNumber === 1) screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
 
     window.state.loadLocalData = true;
@@ -65,7 +77,7 @@ export class SqliteChartHistory {
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
     const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
-    if (!isCurrent()) return false;
+    if (!isCurrent()) return;
     runInAction(() => {
       this.setRows(storedRows, 'draw');
       window.state.loadLocalData = false;
@@ -83,11 +95,10 @@ export class SqliteChartHistory {
       if (isCurrent()) window.setChartOption(window.riZhiDataInit);
     };
     const from = storedRows.at(-1)?.time_stemp ?? windowStart;
-    const to = Math.floor(this.endTime / 1000);
     let pageCount = 0;
     // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
     const logEnd = await dependencies.readLogPages(
-      { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: false, date },
+      { store: 'wenshidu', topic, mac, from, to: now, line: 100, reverse: false, date },
       async records => {
         if (!isCurrent()) return;
         const newRows = parseSamples(records);
@@ -98,12 +109,13 @@ export class SqliteChartHistory {
       },
       () => isCurrent() && screen.navigation.isFocused(),
     );
-    if (!isCurrent()) return false;
-    if (logEnd.kind === 'stopped' && !keepsLastPage) return true;
+    if (!isCurrent()) return;
+    if (logEnd.kind === 'end') this.loadedUntil = now * 1000;
+    if (logEnd.kind === 'stopped' && !keepsLastPage) return;
     if (logEnd.kind === 'refused' || logEnd.kind === 'failed') console.log('no page of the log', logEnd);
     this.setRows(this.thinnedRows);
     await storeAndDraw();
-    return isCurrent();
+    if (isCurrent()) onLoaded?.();
   }
 
   private setRows(rows: readonly SampleRow[], draw?: 'draw') {

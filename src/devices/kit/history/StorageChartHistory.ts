@@ -2,6 +2,7 @@
 import { reaction, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
+import { coalesceCalls } from '../../../platform/timers';
 import type { DeviceRecord } from '../../record';
 import { parseNumber } from '../readings/parseNumber';
 import {
@@ -16,6 +17,7 @@ import {
 } from './chartCache';
 import { ChartWindow, type ChartWindowOptions } from './ChartWindow';
 import { getAllLogPages, type LogQuery, type LogRecord } from './cloudLog';
+import { loadAgainOnReturn, type ReturnWatcher } from './loadAgainOnReturn';
 import { toChartSeries } from './samples';
 
 export interface StorageChartHistoryOptions extends ChartWindowOptions {
@@ -27,32 +29,40 @@ export interface StorageChartHistoryOptions extends ChartWindowOptions {
   colouredByState?: true;
   /** Runs when a page of the log can't be loaded, unless the screen has closed. */
   onError?: (error: string) => void;
+  /** Runs when the chart has been loaded and drawn, also if samples are missing. */
+  onLoaded?: () => void;
 }
 
 export class StorageChartHistory {
   readonly window: ChartWindow;
   /** Where the chart starts, in Unix seconds. */
   readonly startTime: number;
-  /** When the screen was opened, in Unix seconds. Newer samples are only loaded when it opens the next time. */
-  private readonly endTime: number;
   private entries?: readonly ChartCacheEntry[];
+  /** The end of the time range of which all samples are loaded, in ms. */
+  private loadedUntil = 0;
 
   constructor(
-    private readonly screen: Pick<Screen, 'isOpen' | 'addCleanup'>,
+    private readonly screen: Pick<Screen, 'isOpen' | 'addCleanup'> & ReturnWatcher,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
     private readonly options: StorageChartHistoryOptions,
   ) {
-    const now = new Date();
     this.window = new ChartWindow(options);
-    this.startTime = midnightDaysBefore(now, options.days);
-    this.endTime = Math.floor(now.getTime() / 1000);
+    this.startTime = midnightDaysBefore(new Date(), options.days);
+    const getLoadedUntil = () => this.loadedUntil;
+    loadAgainOnReturn(screen, getLoadedUntil, () => void this.chaXunShuJu());
   }
 
-  /** Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated. */
-  async chaXunShuJu(): Promise<void> {
+  /**
+   * Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated. A call while
+   * samples are loading makes them load once more afterwards.
+   */
+  readonly chaXunShuJu = coalesceCalls(() => this.loadSamples());
+
+  private async loadSamples(): Promise<void> {
     const { screen, options, startTime } = this;
     const { state } = this.window;
     const { businessId } = this.device;
+    const now = Date.now();
     state.loadLocalData = true;
     const cachedEntries = await getLocalData(businessId);
     runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: true }));
@@ -64,7 +74,10 @@ export class StorageChartHistory {
     const entries = cachedEntries.concat(newEntries.reverse());
     // The newest page comes first. Caching an incomplete result would leave a gap, because the next call only loads samples
     // that are newer than the cache.
-    if (isComplete) saveLocalData(businessId, dropOldEntries(entries, startTime));
+    if (isComplete) {
+      saveLocalData(businessId, dropOldEntries(entries, startTime));
+      this.loadedUntil = now;
+    }
     if (!screen.isOpen) return;
 
     if (!this.entries && options.usesFahrenheit)
@@ -74,18 +87,20 @@ export class StorageChartHistory {
       state.loadCloudData = false;
       this.drawChart();
     });
+    options.onLoaded?.();
   }
 
-  /** Loads all pages of a topic, newest first, until `endTime`. Resolves to `false` if a page is missing. */
+  /** Loads all pages of a topic, newest first. Resolves to `false` if a page is missing. */
   async readLogPages(
     topic: LogQuery['topic'],
     from: number,
     onRecords: (records: LogRecord[]) => unknown,
   ): Promise<boolean> {
     const { macAddress: mac } = this.device;
-    const date = new Date().toUTCString();
+    const now = new Date();
+    const to = Math.floor(now.getTime() / 1000);
     const logEnd = await getAllLogPages(
-      { store: 'wenshidu', topic, mac, from, to: this.endTime, line: 100, reverse: true, date },
+      { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: true, date: now.toUTCString() },
       onRecords,
       () => true,
     );

@@ -1,7 +1,10 @@
 import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
 import { wenDuData01Storage } from '../../../shell/storage';
+import { openScreen } from '../../../testing/mocks';
 import { getLocalData, createColourPieces } from './chartCache';
 import { formatLogTime } from './samples';
 import { type StorageChartHistoryOptions, StorageChartHistory } from './StorageChartHistory';
@@ -26,7 +29,7 @@ function openHistory(pages: unknown[], options: Partial<StorageChartHistoryOptio
     if (page instanceof Error) throw page;
     return new Response(JSON.stringify(page));
   });
-  const screen = { isOpen: true, addCleanup: (end: () => void) => end };
+  const screen = openScreen(class extends Screen {}, {});
   const history = new StorageChartHistory(screen, { businessId: 'D1', macAddress: 'A4:C1' }, { days: 7, ...options });
   return { screen, queries, window: history.window, done: history.chaXunShuJu() };
 }
@@ -45,6 +48,20 @@ test('loads the whole period at first, and later only newer samples', async () =
   expect(await loadCachedValues()).toEqual([20, '21.5', 22]);
 });
 
+test('after a night in the background, loads the samples of the night; after a short time, nothing', async () => {
+  const pages = [[logRecord(unixTime(10, 14), 20)], []];
+  const { queries, window, done } = openHistory(pages);
+  await done;
+  queries.length = 0;
+  vi.setSystemTime(unixTime(10, 15, 9) * 1000);
+  emit('mqttChongLian');
+  pages.push([logRecord(unixTime(11, 6), 21)]);
+  vi.setSystemTime(unixTime(11, 7) * 1000);
+  emit('mqttChongLian');
+  await vi.waitFor(() => expect(window.state.chart.values).toEqual([20, 21]));
+  expect(queries[0]).toBe(`${unixTime(10, 14) + 1} ${unixTime(11, 7)} 0 true`);
+});
+
 test.each([
   ['no answer', new Error('cut'), true, ['Error: cut']],
   ['a refusal', { errorCode: 'SignatureNotMatch' }, true, []],
@@ -52,11 +69,11 @@ test.each([
 ])('leaves no gap in the cache if loading ends with %s', async (_, page, isOpen, expectedErrors) => {
   const errors: string[] = [];
   const brokenRun = openHistory([[logRecord(unixTime(9), 21)], page], { onError: error => errors.push(error) });
-  brokenRun.screen.isOpen = isOpen;
+  if (!isOpen) brokenRun.screen.unmount();
   await brokenRun.done;
   expect([brokenRun.window.state.chart.values, errors]).toEqual([isOpen ? [21] : [], expectedErrors]);
   const nextRun = openHistory([[logRecord(unixTime(9), 21)], [logRecord(unixTime(8), 20)]]);
-  nextRun.screen.isOpen = false;
+  nextRun.screen.unmount();
   await nextRun.done;
   expect([nextRun.queries[0]!.split(' ')[0], await loadCachedValues()]).toEqual([String(unixTime(3)), [20, 21]]);
 });

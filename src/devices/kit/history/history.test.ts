@@ -1,7 +1,9 @@
 import { observable, runInAction } from 'mobx';
 import { describe, expect, test } from 'vitest';
 
+import { Screen } from '../../../navigation/Screen';
 import type { Sample, SampleRow } from '../../../shell/temperatureLog';
+import { openScreen } from '../../../testing/mocks';
 import { ChartWindow } from './ChartWindow';
 import type { LogEnd, LogQuery, LogRecord } from './cloudLog';
 import { doSample, formatLogTime, toWholeFahrenheit } from './samples';
@@ -19,37 +21,34 @@ const waitForRun = () => new Promise(resolve => setTimeout(resolve));
 
 /** A history whose requests wait until the test calls `answerPage`. */
 function setUp(stored: SampleRow[] = []) {
-  const screen = { isOpen: true, isFocused: true, isStorageFull: false, clock: now, queries: [] as LogQuery[] };
+  const screen = openScreen(class extends Screen {}, {});
+  const phone = { isStorageFull: false, clock: now, queries: [] as LogQuery[] };
   const fahrenheit = observable.box(false);
   const pendingPages: ((page: LogRecord[] | LogEnd) => void)[] = [];
-  const history = new SqliteChartHistory(
-    Object.assign(screen, { addCleanup: (end: () => void) => end, navigation: { isFocused: () => screen.isFocused } }),
-    { businessId: 'D1', macAddress: 'A4:C1' },
-    () => fahrenheit.get(),
-    {
-      now: () => screen.clock * 1000,
-      async readLogPages(query, onPage, shouldContinue) {
-        while (shouldContinue()) {
-          screen.queries.push(query);
-          const page = await new Promise<LogRecord[] | LogEnd>(resolve => pendingPages.push(resolve));
-          if (!Array.isArray(page)) return page;
-          await onPage(page);
-        }
-        return { kind: 'stopped' };
-      },
-      store: {
-        queryTemperatureByRange: async (_device, _topic, from) => stored.filter(sample => sample.time_stemp >= from),
-        async batchInsertTemperature(_device, _topic, samples: readonly Sample[]) {
-          if (screen.isStorageFull) throw new Error('full');
-          stored.push(...samples.map(sample => row(sample.timeStemp, sample.dataValue)));
-          return true;
-        },
+  const history = new SqliteChartHistory(screen, { businessId: 'D1', macAddress: 'A4:C1' }, () => fahrenheit.get(), {
+    now: () => phone.clock * 1000,
+    async readLogPages(query, onPage, shouldContinue) {
+      while (shouldContinue()) {
+        phone.queries.push(query);
+        const page = await new Promise<LogRecord[] | LogEnd>(resolve => pendingPages.push(resolve));
+        if (!Array.isArray(page)) return page;
+        await onPage(page);
+      }
+      return { kind: 'stopped' };
+    },
+    store: {
+      queryTemperatureByRange: async (_device, _topic, from) => stored.filter(sample => sample.time_stemp >= from),
+      async batchInsertTemperature(_device, _topic, samples: readonly Sample[]) {
+        if (phone.isStorageFull) throw new Error('full');
+        stored.push(...samples.map(sample => row(sample.timeStemp, sample.dataValue)));
+        return true;
       },
     },
-  );
+  });
   const { state } = history.window;
   return {
     screen,
+    phone,
     history,
     fahrenheit,
     run() {
@@ -70,10 +69,10 @@ function setUp(stored: SampleRow[] = []) {
 
 describe('the 72-hour history', () => {
   test('draws the stored samples, loads newer ones, and stores and draws them after every second page', async () => {
-    const { screen, history, run, answerPage, shownValues } = setUp([row(now - 259_201, 9), row(now - 600, 1)]);
+    const { phone, history, run, answerPage, shownValues } = setUp([row(now - 259_201, 9), row(now - 600, 1)]);
     await run();
     expect(history.window.state).toMatchObject({ loadLocalData: false, chart: { labels: ['3/7 08:55:00'] } });
-    expect(screen.queries).toMatchObject([{ topic: 'WSD', from: now - 600, to: now, line: 100, reverse: false }]);
+    expect(phone.queries).toMatchObject([{ topic: 'WSD', from: now - 600, to: now, line: 100, reverse: false }]);
     await answerPage([...createPage(10, '1'), ...createPage(9, '2')]);
     expect(shownValues()).toEqual(['1', '1,2', '9,1']);
     await answerPage([...createPage(8, 'x'), ...createPage(7, null), { wd: 5 }]);
@@ -92,31 +91,32 @@ describe('the 72-hour history', () => {
     expect(shownValues()).toEqual(['1,2', '1,2', '1,2']);
   });
 
-  test('stops while another screen covers it, and the next call continues after the stored samples', async () => {
-    const { screen, run, answerPage, shownValues } = setUp();
+  test('stops while another screen covers it, and then continues after the stored samples', async () => {
+    const { screen, phone, run, answerPage, shownValues } = setUp();
     await run();
     for (const value of [1, 2]) await answerPage(createPage(10 - value, value));
-    screen.isFocused = false;
+    screen.navigation.setCovered(true);
     await answerPage(createPage(7, 3));
     expect(shownValues()).toEqual(['1,2', '1,2,3', '1,2']);
-    Object.assign(screen, { isFocused: true, clock: now + 99 });
-    await run();
-    const ranges = screen.queries.map(({ from, to }) => [now - from, now - to]);
-    expect(ranges).toEqual([...Array.from({ length: 3 }, () => [259_200, 0]), [480, 0]]);
+    phone.clock = now + 99;
+    screen.navigation.setCovered(false);
+    await waitForRun();
+    const ranges = phone.queries.map(({ from, to }) => [now - from, now - to]);
+    expect(ranges).toEqual([...Array.from({ length: 3 }, () => [259_200, 0]), [480, -99]]);
   });
 
   test('a new call ends the previous one, and after a failed write all pages are drawn but none is stored', async () => {
-    const { screen, run, answerPage, shownValues } = setUp();
+    const { phone, run, answerPage, shownValues } = setUp();
     await run();
     await run();
     await answerPage(createPage(9, 7));
-    expect([screen.queries.length, ...shownValues()]).toEqual([2, '', '', '']);
-    screen.isStorageFull = true;
+    expect([phone.queries.length, ...shownValues()]).toEqual([2, '', '', '']);
+    phone.isStorageFull = true;
     for (const value of [1, 2]) await answerPage(createPage(10 - value, value));
-    screen.isStorageFull = false;
+    phone.isStorageFull = false;
     for (const value of [3, 4]) await answerPage(createPage(10 - value, value));
     await answerPage({ kind: 'end' });
-    expect([screen.queries.length, ...shownValues()]).toEqual([6, '1,2,3,4', '1,2,3,4', '']);
+    expect([phone.queries.length, ...shownValues()]).toEqual([6, '1,2,3,4', '1,2,3,4', '']);
   });
 
   test('converts the chart when the unit is reported after loading', async () => {

@@ -73,7 +73,7 @@ test('ignores a unit that is reported too late until `danWeiQueRen` runs again, 
   expect(requests.map(({ query }) => query)).toMatchObject(['SD', 'WSD'].map(topic => ({ topic, from, line: '1' })));
   history.danWeiQueRen();
   await advanceTime(1000);
-  expect(requests.slice(2).map(({ query }) => query)).toMatchObject([{ topic: 'WSD', to: String(now) }]);
+  expect(requests.slice(2).map(({ query }) => query)).toMatchObject([{ topic: 'WSD', to: String(now + 16) }]);
   history.danWeiQueRen();
   screen.unmount();
   await advanceTime(10_000);
@@ -94,10 +94,12 @@ test('a chip limits the chart and is still selected the next time, and a day wit
   expect([second.history.state.dangQianXuanZhong, second.chartValues()]).toEqual(['48h', [60, 2]]);
 });
 
-test('stores and draws the samples that were loaded before another screen covered this one', async () => {
+test('stores and draws the samples that were loaded before another screen covered this one, then loads the others', async () => {
   const opened = open('C', { WSD: [30, 2] }, () => opened.screen.navigation.setCovered(true));
   await advanceTime(1000);
   await vi.waitFor(() => expect(opened.chips()).toEqual(['48h', '24h']));
   opened.history.selectDay('48h');
   expect([opened.requests.length, storedValues, opened.chartValues()]).toEqual([1, [30, 2], [30, 2]]);
+  opened.screen.navigation.setCovered(false);
+  await vi.waitFor(() => expect(opened.requests.length).toBe(2));
 });

@@ -50,7 +50,6 @@ export class RegulatorHistory {
   private readonly key: string;
   /** `undefined` until the topic is known. */
   private realTopic: Topic | undefined;
-  private loadCount = 0;
 
   /** `getUnit` must read MobX state, so that the chart is converted when the unit changes. */
   constructor(
@@ -109,10 +108,13 @@ export class RegulatorHistory {
   /** Loads and draws the samples. */
   private async chaXunShuJu(topic: Topic) {
     this.realTopic = topic;
-    const loadId = ++this.loadCount;
-    if (!(await this.chartHistory.chaXunShuJu(topic, { keepsLastPage: true }))) return;
+    await this.chartHistory.chaXunShuJu(topic, { keepsLastPage: true, onLoaded: () => void this.showSelectedDay() });
+  }
+
+  /** Creates the chips, and draws the samples of the one that the user selected last. */
+  private async showSelectedDay() {
     const day = await this.getLocalDataCheck();
-    if (loadId !== this.loadCount || !this.screen.isOpen) return;
+    if (!this.screen.isOpen) return;
     runInAction(() => {
       this.state.selectDateList = createDayChips(this.chartHistory.thinnedRows, Date.now() / 1000);
       this.showDay(day);

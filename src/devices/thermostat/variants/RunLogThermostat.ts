@@ -70,6 +70,7 @@ export class RunLogThermostat extends Screen<DeviceParams> {
     days: 7,
     colouredByState: true,
     onError: error => alert('', error),
+    onLoaded: () => void this.getYLTLog(),
   });
 
   protected override onOpen() {
@@ -79,7 +80,7 @@ export class RunLogThermostat extends Screen<DeviceParams> {
       navigateCaoZuoPress: () =>
         navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
     });
-    void this.history.chaXunShuJu().then(() => this.getYLTLog());
+    void this.history.chaXunShuJu();
     this.timers.open();
     link.open();
   }
@@ -93,7 +94,6 @@ export class RunLogThermostat extends Screen<DeviceParams> {
    * periods aren't stored on the phone.
    */
   private async getYLTLog() {
-    if (!this.isOpen) return;
     const periods: Period[] = [];
     await this.history.readLogPages('YLT', this.history.startTime, records => {
       for (const record of records) {
