@@ -4,6 +4,7 @@ import { joinTexts, t } from '../../shell/i18n';
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import { toRawNumber, shiftAndRound } from '../kit/readings/decimals';
 import { unitSymbol } from '../kit/readings/temperatureUnits';
+import type { ChartPoint } from './records/chartOptions';
 import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogExport';
 import { createLogList, type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
@@ -51,22 +52,34 @@ export class SampleLog extends Screen<SampleLogParams> {
     return { store: 'wenshidu', topic, mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
+  get unitSign(): string {
+    return unitSymbol(this.state.wenDuDianWei, '℉', '%');
+  }
+
   get valueHeader(): string {
-    const sign = unitSymbol(this.state.wenDuDianWei, '℉', '%');
-    return joinTexts(t(sign === '%' ? '湿度' : 'WENDURIZHI温度'), sign);
+    return joinTexts(t(this.unitSign === '%' ? '湿度' : 'WENDURIZHI温度'), this.unitSign);
   }
 
   protected get isFahrenheit(): boolean {
     return this.state.wenDuDianWei === 'F';
   }
 
-  formatValue({ wd }: Sample): string {
+  /** Converts a logged value to the unit that is shown. */
+  private convertValue({ wd }: Sample): number | undefined {
     const valueInMillionths = toRawNumber(wd, 6);
-    if (valueInMillionths === undefined) return '--';
-    if (!this.isFahrenheit) return String(wd);
+    if (valueInMillionths === undefined || !this.isFahrenheit) return wd;
     // 1.8 times the value, plus 32. Whole numbers avoid floating-point errors.
     const fahrenheitInTenMillionths = valueInMillionths * 18 + 320e6;
-    return String(Number(shiftAndRound(fahrenheitInTenMillionths, 7, 1)));
+    return Number(shiftAndRound(fahrenheitInTenMillionths, 7, 1));
+  }
+
+  formatValue(sample: Sample): string {
+    return String(this.convertValue(sample) ?? '--');
+  }
+
+  /** The list begins with the newest sample, but the chart with the oldest. */
+  createChartPoints(samples: readonly Sample[]): ChartPoint[] {
+    return samples.map(sample => ({ label: sample.label, value: this.convertValue(sample) })).reverse();
   }
 
   /** Switches between °C and °F. If the unit was "%", switches to °C, and the user can't return to "%". */
@@ -88,8 +101,12 @@ export class SampleLog extends Screen<SampleLogParams> {
 export class LevelLog extends SampleLog {
   override readonly hasOneUnit = true;
 
-  override get valueHeader(): string {
+  override get unitSign(): string {
     return '%';
+  }
+
+  override get valueHeader(): string {
+    return this.unitSign;
   }
 
   protected override get isFahrenheit(): boolean {

@@ -23,7 +23,9 @@ const columns: Column[] = [
 
 const SampleChart = observer(({ screen }: { screen: SampleLog }) => {
   const { list } = screen.list.state;
-  return <LogChart option={useMemo(() => createPlainChart(list), [list])} />;
+  // Like the rows, the chart only depends on the list, because a change of the unit reloads it.
+  const option = useMemo(() => createPlainChart(screen.createChartPoints(list), screen.unitSign), [screen, list]);
+  return <LogChart option={option} />;
 });
 
 const SampleLogView = ({ screen }: { screen: SampleLog }) => {

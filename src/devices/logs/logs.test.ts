@@ -129,6 +129,18 @@ describe('lists', () => {
     expect(describeLog(await openScreen(LevelLog, { wenDuDanWei: 'F' }))).toBe('% WSD 25 23.5 -40 0.25');
   });
 
+  test('the chart begins with the oldest value, and has the unit of the list', async () => {
+    records = [{ wd: '25', __time__: nowSeconds }, { wd: '20', __time__: nowSeconds - 60 }, {}];
+    const openAndDescribe = async (Class: typeof SampleLog, wenDuDanWei: string) => {
+      const screen = await openScreen(Class, { wenDuDanWei });
+      const values = screen.createChartPoints(screen.list.state.list).map(({ value }) => value);
+      return [...values, screen.unitSign];
+    };
+    expect(await openAndDescribe(SampleLog, 'F')).toEqual([undefined, 68, 77, '℉']);
+    expect(await openAndDescribe(SampleLog, 'C')).toEqual([undefined, 20, 25, '℃']);
+    expect(await openAndDescribe(LevelLog, 'F')).toEqual([undefined, 20, 25, '%']);
+  });
+
   test('the user picks the date, then the time; a start after the end is refused, and nothing loads before a query', async () => {
     const { range, list } = await openScreen(ActionLog);
     range.openPicker('startTime');

@@ -5,10 +5,10 @@ import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { timeLabelOptions } from '../../../widgets/charts/trendOption';
 import { colors, font } from '../../../widgets/theme';
 
-/** The fields of a `Sample` that the charts show. */
-interface Point {
+export interface ChartPoint {
+  /** The time. */
   label: string;
-  wd: number | undefined;
+  value: number | undefined;
 }
 
 /** The labels are hidden if there are no values. */
@@ -18,12 +18,12 @@ const createAxis = (showsLabels: boolean) => ({
   axisTick: { show: false },
 });
 
-const createLineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => {
-  const axis = createAxis(points.some(({ wd }) => wd !== undefined));
+const createLineChart = (points: readonly ChartPoint[], series: LineSeriesOption, unit = ''): ChartOption => {
+  const axis = createAxis(points.some(({ value }) => value !== undefined));
   return {
     animation: false,
     backgroundColor: colors.card,
-    grid: { left: 30, top: 10, right: 20, bottom: 30 },
+    grid: { left: 4, top: 10, right: 20, bottom: 8, containLabel: true },
     xAxis: {
       ...axis,
       type: 'category',
@@ -35,24 +35,25 @@ const createLineChart = (points: readonly Point[], series: LineSeriesOption): Ch
     yAxis: {
       ...axis,
       type: 'value',
+      axisLabel: { ...axis.axisLabel, formatter: `{value}${unit}` },
       // Don't start at 0. Otherwise, the small changes of a room's temperature would look like a flat line.
       scale: true,
       boundaryGap: ['0', '0.3'],
       splitNumber: 3,
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    series: [{ type: 'line', smooth: true, data: points.map(({ wd }) => wd ?? null), ...series }],
+    series: [{ type: 'line', smooth: true, data: points.map(({ value }) => value ?? null), ...series }],
   };
 };
 
-/** A thin line that the user can zoom. */
-export const createPlainChart = (points: readonly Point[]): ChartOption => ({
-  ...createLineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),
+/** A thin line that the user can zoom. The labels of its value axis end with `unit`. */
+export const createPlainChart = (points: readonly ChartPoint[], unit: string): ChartOption => ({
+  ...createLineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }, unit),
   dataZoom: [{ type: 'inside', throttle: 50 }],
 });
 
 /** The colour of a section depends on the index of its points, not on the temperature. */
-export const createColouredChart = (points: readonly Point[]): ChartOption => ({
+export const createColouredChart = (points: readonly ChartPoint[]): ChartOption => ({
   ...createLineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
   visualMap: {
     type: 'piecewise',
