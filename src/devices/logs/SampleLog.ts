@@ -5,7 +5,7 @@ import { asOptionalNumber } from '../../shell/backEnd/records';
 import { toRawNumber, shiftAndRound } from '../kit/readings/decimals';
 import { unitSymbol } from '../kit/readings/temperatureUnits';
 import type { ChartPoint } from './records/chartOptions';
-import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogExport';
+import { LogExport, createCsvRowParser, humidityHeader, levelHeader, temperatureHeader } from './records/LogExport';
 import { createLogList, type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
@@ -47,8 +47,12 @@ export class SampleLog extends Screen<SampleLogParams> {
     void this.list.getLogs();
   }
 
+  private get showsHumidity(): boolean {
+    return this.state.wenDuDianWei === '%';
+  }
+
   private createFilter(): LogFilter {
-    const topic = this.state.wenDuDianWei === '%' ? 'SD' : 'WSD';
+    const topic = this.showsHumidity ? 'SD' : 'WSD';
     return { store: 'wenshidu', topic, mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
@@ -88,12 +92,18 @@ export class SampleLog extends Screen<SampleLogParams> {
     this.list.reload();
   }
 
+  /** The first lines of an exported file. Temperatures are always exported in °C. */
+  protected get exportHeader(): string[] {
+    return this.showsHumidity ? humidityHeader : temperatureHeader;
+  }
+
   /** Exports the log. This export doesn't check the credits, and shows no error if the file can't be written. */
   async daoChuShuJu() {
-    const { logExport } = this;
+    // The user can change the unit while the rows are loading.
+    const { logExport, exportHeader } = this;
     logExport.showProgress();
     const rows = await logExport.loadRows(this.createFilter(), createCsvRowParser('wd'));
-    if (rows) await logExport.saveAndShare(temperatureHeader, rows);
+    if (rows) await logExport.saveAndShare(exportHeader, rows);
   }
 }
 
@@ -111,5 +121,9 @@ export class LevelLog extends SampleLog {
 
   protected override get isFahrenheit(): boolean {
     return false;
+  }
+
+  protected override get exportHeader(): string[] {
+    return levelHeader;
   }
 }

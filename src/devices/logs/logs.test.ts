@@ -187,16 +187,19 @@ describe('lists', () => {
 
 describe('exports', () => {
   type ExportScreen = new (navigation: ScreenNavigation<never>) => SampleLog | SupplyLog | CurveLog;
-  const temperatures = 'Company:velMorax,F=32+C*1.8\r\nDate,Time,Temp(C)\r\n3/5,09:04:07,0.50\r\n3/5,09:03:07,1.50\r\n';
+  const values = '3/5,09:04:07,0.50\r\n3/5,09:03:07,1.50\r\n';
+  const temperatures = `Company:velMorax,F=32+C*1.8\r\nDate,Time,Temp(C)\r\n${values}`;
 
-  test.each<[ExportScreen, string]>([
+  test.each<[ExportScreen, string, unit?: string]>([
     [SampleLog, temperatures],
+    [SampleLog, `Company:velMorax\r\nDate,Time,Humidity(%)\r\n${values}`, '%'],
+    [LevelLog, `Company:velMorax\r\nDate,Time,Level(%)\r\n${values}`],
     [CurveLog, temperatures],
     [SupplyLog, 'Company:velMorax\r\nDate,Time,V,A\r\n3/5,09:04:07,12.00,0.100\r\n3/5,09:03:07,12.00,0.100\r\n'],
   ])(
     'writes the file and shows a toast, then shares the file and deducts the credits after two seconds: case %#',
-    async (Class, text) => {
-      const screen = await openScreen(Class, { wenDuDanWei: 'F' });
+    async (Class, text, wenDuDanWei = 'F') => {
+      const screen = await openScreen(Class, { wenDuDanWei });
       void screen.daoChuShuJu();
       await advanceTime(1);
       expect([...folder.saved]).toEqual([['Shed20250305090407.csv', `\uFEFF${text}`]]);

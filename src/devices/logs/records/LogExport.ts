@@ -9,8 +9,9 @@ import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
 import { fenXiangWenJian, writeCsv } from '../../kit/history/writeCsv';
 import { type LogParams, type LogFilter, alertRefusal, formatRecordTime } from './createLogList';
 
-/** Exports of humidity have this header too. */
 export const temperatureHeader = ['Company:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)'];
+export const humidityHeader = ['Company:velMorax', 'Date,Time,Humidity(%)'];
+export const levelHeader = ['Company:velMorax', 'Date,Time,Level(%)'];
 
 /** Creates a function that converts a log record to a row: the date, the time, and the given fields unchanged. */
 export const createCsvRowParser =
