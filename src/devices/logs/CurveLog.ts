@@ -50,7 +50,7 @@ export class CurveLog extends Screen<LogParams> {
     const rows = await logExport.loadRows(filter, createCsvRowParser('wd'));
     if (!rows) return;
     if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(buyCredits);
-    if ((await logExport.saveAndShare(temperatureHeader, rows)) === 'deducted')
-      await logExport.getCurUserLogSurplusCount();
+    const isDeducted = await logExport.saveAndShare(temperatureHeader, rows);
+    if (isDeducted) await logExport.getCurUserLogSurplusCount();
   }
 }

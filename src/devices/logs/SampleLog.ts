@@ -97,7 +97,7 @@ export class SampleLog extends Screen<SampleLogParams> {
     return this.showsHumidity ? humidityHeader : temperatureHeader;
   }
 
-  /** Exports the log. This export doesn't check the credits, and shows no error if the file can't be written. */
+  /** Exports the log. This export doesn't check the credits. */
   async daoChuShuJu() {
     // The user can change the unit while the rows are loading.
     const { logExport, exportHeader } = this;

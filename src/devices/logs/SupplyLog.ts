@@ -1,7 +1,5 @@
 /** The log of the voltages and currents that a power supply has uploaded. Its export needs one credit per row. */
 import { Screen } from '../../navigation/Screen';
-import { alert } from '../../shell/alerts';
-import { t } from '../../shell/i18n';
 import { asText } from '../../shell/backEnd/records';
 import type { CreditParams } from '../kit/credits/creditCounts';
 import { LogExport, createCsvRowParser } from './records/LogExport';
@@ -33,8 +31,7 @@ export class SupplyLog extends Screen<LogParams & CreditParams> {
     const rows = await logExport.loadRows(filter, createCsvRowParser('V', 'A'));
     if (!rows) return;
     if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(() => this.buyCredits());
-    if ((await logExport.saveAndShare(['Company:velMorax', 'Date,Time,V,A'], rows)) === 'unwritten')
-      alert('', t('SC1000345'));
+    await logExport.saveAndShare(['Company:velMorax', 'Date,Time,V,A'], rows);
   }
 
   private buyCredits() {

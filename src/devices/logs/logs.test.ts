@@ -223,7 +223,7 @@ describe('exports', () => {
   test.each<[ExportScreen, keyof typeof problems | number, rows: number | undefined, string[]]>([
     [SampleLog, 'refused', 200, [refused]],
     [SampleLog, 'cut', undefined, ['TypeError: no answer']],
-    [SampleLog, 'unwritable', undefined, []],
+    [SampleLog, 'unwritable', undefined, ['Export failed']],
     [SampleLog, 0, 250, []],
     [SupplyLog, 'refused', 200, [refused]],
     [SupplyLog, 'cut', undefined, ['TypeError: no answer']],
@@ -233,7 +233,7 @@ describe('exports', () => {
     [SupplyLog, 'expired', undefined, ['Export failed']],
     [CurveLog, 'refused', 200, [refused]],
     [CurveLog, 'cut', undefined, ['TypeError: no answer']],
-    [CurveLog, 'unwritable', undefined, []],
+    [CurveLog, 'unwritable', undefined, ['Export failed']],
     [CurveLog, 249, undefined, [tooFew]],
     // This screen still knows the number of credits from when it was opened.
     [CurveLog, 'expired', 250, []],

@@ -105,15 +105,19 @@ export class LogExport {
 
   /**
    * Writes the file and shows a toast. Two seconds later, opens the share sheet and deducts the credits. If the screen
-   * closes in these two seconds, the credits are deducted immediately, because the file exists. Returns "unwritten" if
-   * the file could not be written.
+   * closes in these two seconds, the credits are deducted immediately, because the file exists. If the file can't be
+   * written, shows an alert. Returns whether the credits were deducted.
    */
-  async saveAndShare(headerLines: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
+  async saveAndShare(headerLines: string[], rows: string[][]): Promise<boolean> {
     const { screen } = this;
     const { nickName = '', macAddress = '' } = screen.params;
     const fileAddress = await writeCsv(nickName, [...headerLines, ...rows]).catch(() => undefined);
     this.hideProgress();
-    if (fileAddress === undefined) return screen.isOpen ? 'unwritten' : waitForever();
+    if (fileAddress === undefined) {
+      if (!screen.isOpen) return waitForever();
+      alert('', t('SC1000345'));
+      return false;
+    }
     const isDeducted = await new Promise<boolean>(resolve => {
       // Runs when `deduct` is called below, or earlier if the screen closes.
       const deduct = screen.addCleanup(() => resolve(aliCount(macAddress, rows.length)));
@@ -124,7 +128,6 @@ export class LogExport {
         deduct();
       });
     });
-    if (!screen.isOpen) return waitForever();
-    return isDeducted ? 'deducted' : 'notDeducted';
+    return screen.isOpen ? isDeducted : waitForever();
   }
 }
