@@ -269,6 +269,16 @@ describe('exports', () => {
     },
   );
 
+  test.each([
+    [99, 'You have less than 100 times left to export'],
+    [100, ''],
+  ])('with %i credits for more rows, the message is %j', async (result, message) => {
+    records = samples(250);
+    backEnd.answers[countPath] = { result };
+    await (await openScreen(SupplyLog)).daoChuShuJu();
+    expect(alerts.at(-1)).toMatchObject({ title: 'not enough remaining times', message });
+  });
+
   test('stops loading when the screen closes; if the file exists by then, only deducts the credits', async () => {
     records = samples(250);
     specialAnswers = { 100: new Promise(resolve => setTimeout(resolve, 500, records.slice(100, 200))) };

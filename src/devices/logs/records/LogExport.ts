@@ -67,10 +67,10 @@ export class LogExport {
     return credits > 0 && credits >= rowCount;
   }
 
-  /** The text of the alert always says that fewer than 100 credits are left, even if there are more. */
   alertTooFewCredits(onBuy: () => void): void {
     this.hideProgress();
-    alert(t('WENDURIZHI次数不足2'), t('WENDURIZHI次数提醒'), [
+    const hasFewerThan100 = (this.dangQianShengYuCiShu ?? 0) < 100;
+    alert(t('WENDURIZHI次数不足2'), hasFewerThan100 ? t('WENDURIZHI次数提醒') : '', [
       { text: t('DIANYUAN取消') },
       { text: t('ALISLSINDEX立即购买'), onPress: onBuy },
     ]);
