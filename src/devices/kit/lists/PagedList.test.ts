@@ -34,14 +34,16 @@ test('loads one more page at a time until a page is empty, and starts again afte
   expect([activeFlags(), pages()]).toEqual([['wuShuJu'], [1, 2, 3, 1]]);
 });
 
-test('shows a refusal and does not treat it as an empty page; without a response, the spinner stays', async () => {
-  const { list, answer, activeFlags } = setUp();
+test('shows a refusal and requests the same page at the next tap; without a response, the spinner stays', async () => {
+  const { list, answer, activeFlags, pages } = setUp();
   const showError = vi.fn<() => void>();
+  await answer(['a']);
+  list.loadMore();
   await answer({ showError });
   expect([activeFlags(), showError.mock.calls.length]).toEqual([[], 1]);
   list.loadMore();
   await answer(undefined);
-  expect([activeFlags(), list.state.page]).toEqual([['isRefreshing'], 2]);
+  expect([activeFlags(), pages()]).toEqual([['isRefreshing'], [1, 2, 2]]);
 });
 
 test('ignores responses to requests from before a reload, and responses after the screen has closed', async () => {

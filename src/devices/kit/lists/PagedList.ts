@@ -7,7 +7,7 @@ import { observableState } from '../../../navigation/Screen';
 export type PageResult<T> = readonly T[] | { showError: () => void } | undefined;
 
 const initialState = {
-  /** The last page that was requested. */
+  /** The last page that was requested, unless the request was refused. */
   page: 1,
   /** Whether the first page is loading. */
   chuShiHuaJiaZai: true,
@@ -37,8 +37,11 @@ export class PagedList<T> {
     const answer = await this.loadPage(page, this.pageSize);
     if (!answer || reloadCount !== this.reloadCount || !this.screen.isOpen) return;
     runInAction(() => {
-      if ('showError' in answer) answer.showError();
-      else if (answer.length) state.list = [...state.list, ...answer];
+      if ('showError' in answer) {
+        answer.showError();
+        // The next tap requests the same page again.
+        state.page--;
+      } else if (answer.length) state.list = [...state.list, ...answer];
       else if (page === 1) state.wuShuJu = true;
       else state.isJiaZaiWanCheng = true;
       state.isRefreshing = false;
