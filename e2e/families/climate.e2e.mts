@@ -293,6 +293,8 @@ test.concurrent("a cold store's settings page upgrades, renames and deletes it, 
   await page.getByTestId('header-button').click();
   await getRow('notice').click();
   await getRow('smsNotice').click();
+  await page.getByTestId('add-receiver').waitFor();
+  await desk.back();
   await getRow('smsNotice').and(page.locator('[aria-checked=true]')).waitFor();
   for (const id of ['firmware', 'wifi']) {
     await getRow(id).getByText(/^Last/).click();

@@ -66,7 +66,10 @@ test.concurrent("changed settings appear on a thermostat's screen, and it can be
   await setSwitch('led', false);
   await setSwitch('mode-M', true);
   await setSwitch('notice', true);
-  for (const channel of ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice']) await setSwitch(channel, true);
+  await setSwitch('wechatNotice', true);
+  // The other channels have no receivers yet, so the page opens where the user can add one.
+  for (const channel of ['phoneNotice', 'smsNotice', 'emailNotice'])
+    await desk.visitSubpage(channel, page.getByTestId('add-receiver'));
   await setSwitch('smsNotice', false);
   await isOn(getRow('emailNotice'), true);
   await desk.picture('thermostat-settings');

@@ -3,6 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { parseRecords, asText } from '../../shell/backEnd/records';
 import { type Endpoint, isSignInExpired, type Value } from '../../shell/backEnd/rest';
 import type { CreditParams } from '../kit/credits/creditCounts';
+import { queryPropertiesList } from '../kit/settings/noticeChannels';
 
 export interface DeviceProperty {
   businessId: string;
@@ -11,7 +12,6 @@ export interface DeviceProperty {
 }
 
 const endpoints = {
-  list: { path: '/api/userDevice/queryPropertiesList', query: ['deviceBusinessId', 'type'] },
   add: { path: '/api/userDevice/addProperty', query: ['deviceBusinessId', 'property', 'type'] },
   delete: { path: '/api/userDevice/delProperty', query: ['businessId'] },
 } satisfies Record<string, Endpoint>;
@@ -30,7 +30,7 @@ export class PropertyList {
 
   /** Loads the list. If it contains the value `added` several times, deletes the duplicates. */
   async load(added?: Value): Promise<void> {
-    const answer = await this.screen.loadWithRetries(endpoints.list, this.listQuery);
+    const answer = await this.screen.loadWithRetries(queryPropertiesList, this.listQuery);
     const entries = parseRecords<DeviceProperty>(answer, { businessId: asText, propertiesValue: asText });
     // The same value may also come from another phone, or from an earlier tap whose response was late.
     const duplicates = entries.filter(({ propertiesValue }) => propertiesValue === added).slice(1);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { globals } from '../../../shell/globals';
-import { takeToast } from '../../../testing/mocks';
+import { type BackEndRequest, takeToast } from '../../../testing/mocks';
 import {
   confirmAlert,
   takeCalls,
@@ -49,6 +49,25 @@ test('each channel sends its own type numbers, and its switch shows the state in
 
   globals.curUserPhone = '+1-owner@example.com';
   expect([line('notice'), line('smsNotice')]).toEqual(['Notification=on', undefined]);
+});
+
+test('opens the receivers if a channel is switched on without any, but not for WeChat, which also notifies the owner', async () => {
+  const { answers } = mocks.backEnd;
+  answers['/api/userDevice/updateNoticSwitch'] = {};
+  answers['/api/userDevice/queryPropertiesList'] = ({ query }: BackEndRequest) =>
+    query.type === '1' ? [{ businessId: 'r1', propertiesValue: '13800138000' }] : [];
+  const { navigation, tap } = await open('thermostat');
+  const switchOn = async (channel: string) => {
+    tap(channel);
+    await waitForAnswers();
+    return navigation.openedRoutes.splice(0).map(([, params]) => params);
+  };
+  expect(await switchOn('emailNotice')).toMatchObject([{ type: '3' }]);
+  expect([await switchOn('phoneNotice'), await switchOn('wechatNotice'), await switchOn('smsNotice')]).toEqual([
+    [],
+    [],
+    [],
+  ]);
 });
 
 test("a tap on the notice row of page 03 changes the Wi-Fi module's notice flag", async () => {

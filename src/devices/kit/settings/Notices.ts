@@ -7,7 +7,7 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { equalsCode } from '../readings/readings';
-import { channelsInRowOrder, type NoticeChannel, type NoticeSwitchType } from './noticeChannels';
+import { channelsInRowOrder, type NoticeChannel, noticeChannels, queryPropertiesList } from './noticeChannels';
 import type { SettingsParams } from './params';
 import { createGap, type SettingsRows, createToggleRow, type ToggleRow } from './rows';
 
@@ -45,19 +45,30 @@ export class Notices {
     );
   }
 
-  /** Turns a channel on or off. Its switch changes after the back end has confirmed the new state. */
-  updateNoticSwitch(type: NoticeSwitchType, value: '0' | '1'): Promise<void> {
-    return this.screen.runWithOverlay(async () => {
-      const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
+  /**
+   * Turns a channel on or off. Its switch changes after the back end has confirmed the new state. If nobody would receive the
+   * notices, opens the screen where the user can add a receiver.
+   */
+  private updateNoticSwitch(channel: NoticeChannel, on: boolean): Promise<void> {
+    return this.screen.runWithOverlay(async isStillWaiting => {
       const answer = await this.screen.requestOrShowError(noticeEndpoints.updateNoticSwitch, {
-        type,
-        value,
-        deviceBusinaessId,
+        type: channel.switchType,
+        value: on ? '1' : '0',
+        deviceBusinaessId: this.screen.params.sheBeiBusinessId,
       });
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
       await this.getDeviceInfo();
+      if (on && (await this.lacksReceivers(channel)) && isStillWaiting()) this.openReceivers(channel);
     });
+  }
+
+  private async lacksReceivers({ receiversType: type }: NoticeChannel): Promise<boolean> {
+    // Notices in WeChat also reach the device's owner, who isn't in the list.
+    if (type === noticeChannels.wechat.receiversType) return false;
+    const deviceBusinessId = this.screen.params.sheBeiBusinessId;
+    const receivers: unknown = await this.screen.sendRequest(queryPropertiesList, { deviceBusinessId, type });
+    return Array.isArray(receivers) && !receivers.length;
   }
 
   /** `on` is the notice flag that the device reported. `onSwitch` must send a new one to the device. */
@@ -75,15 +86,18 @@ export class Notices {
   }
 
   private createChannelRow(channel: NoticeChannel): ToggleRow {
-    const { flag, texts, switchType, icon } = channel;
-    const onSwitch = (on: boolean) => void this.updateNoticSwitch(switchType, on ? '1' : '0');
+    const { flag, texts, icon } = channel;
+    const onSwitch = (on: boolean) => void this.updateNoticSwitch(channel, on);
     const row = createToggleRow(flag, texts.settingsRow, this.state.deviceInfo[flag], onSwitch);
     return { ...row, icon, iconButton: this.createReceiversButton(channel) };
   }
 
-  createReceiversButton({ texts, receiversType }: NoticeChannel): ToggleRow['iconButton'] {
-    const onPress = () => this.openNoticeScreen('SheBeiCaoZuoDianHuaGaoJingIndexScreen', receiversType);
-    return { label: t(texts.receiversTitle), icon: 'users', onPress };
+  createReceiversButton(channel: NoticeChannel): ToggleRow['iconButton'] {
+    return { label: t(channel.texts.receiversTitle), icon: 'users', onPress: () => this.openReceivers(channel) };
+  }
+
+  private openReceivers({ receiversType }: NoticeChannel) {
+    this.openNoticeScreen('SheBeiCaoZuoDianHuaGaoJingIndexScreen', receiversType);
   }
 
   private openNoticeScreen(

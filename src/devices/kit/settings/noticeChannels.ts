@@ -1,16 +1,22 @@
 /** The four channels through which the back end sends notices of alarms. Each request has its own type numbers for them. */
 import type { RouteName } from '../../../navigation/routes';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import type { TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
 
 /** "1" to "4" stand for the receivers of a channel, "11" to "14" for the notice items that it sends. */
 type ReceiverPropertyType = '1' | '2' | '3' | '4' | '11' | '12' | '13' | '14';
-export type NoticeSwitchType = '1' | '2' | '3' | '4';
+
+/** Loads the receivers or the notice items of a channel. The response is the list itself. */
+export const queryPropertiesList: Endpoint = {
+  path: '/api/userDevice/queryPropertiesList',
+  query: ['deviceBusinessId', 'type'],
+};
 
 export interface NoticeChannel {
   receiversType: ReceiverPropertyType;
   noticeItemsType: ReceiverPropertyType;
-  switchType: NoticeSwitchType;
+  switchType: '1' | '2' | '3' | '4';
   /** The field in the device's info that says whether the channel is on (1). */
   flag: 'phoneNotice' | 'smsNotice' | 'emailNotice' | 'wechatNotice';
   /** The type of credits that the channel uses. */
