@@ -29,7 +29,10 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     void this.receivers.load();
     void this.orders.getLogs();
     void this.loadCreditCount();
-    this.listen('refGouMaiPinCi', () => void this.loadCreditCount());
+    this.listen('refGouMaiPinCi', () => {
+      void this.loadCreditCount();
+      this.orders.reload();
+    });
   }
 
   /** Loads the number of credits. If the back end refuses the request, the screen shows no number. */

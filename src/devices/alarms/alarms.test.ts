@@ -61,14 +61,11 @@ test.each([
   async (type, businessType, shop) => {
     const { screen, openedRoutes } = open(Receivers, type);
     const countRequest = `${count}?type=${businessType}&productBusinessId=p&deviceBusinessId=d`;
-    expect(await takeRequests()).toEqual([
-      `${list}?deviceBusinessId=d&type=${type}`,
-      '/api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
-      countRequest,
-    ]);
+    const ordersRequest = '/api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20';
+    expect(await takeRequests()).toEqual([`${list}?deviceBusinessId=d&type=${type}`, ordersRequest, countRequest]);
     screen.openPurchase();
     emit('refGouMaiPinCi');
-    expect(await takeRequests()).toEqual([countRequest]);
+    expect(await takeRequests()).toEqual([countRequest, ordersRequest]);
     expect([openedRoutes, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
   },
 );
