@@ -70,8 +70,11 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     if (this.channel) this.navigation.navigate(this.channel.purchaseRoute, { sheBeiBusinessId, productBusinessId });
   }
 
-  /** Whether the user can earn credits by watching videos. This doesn't depend on whether ads are enabled. */
-  get offersVideo(): boolean {
+  /**
+   * Whether the notices are sent in WeChat. Only then a hint says who receives them, and the user can earn credits by watching
+   * videos, even if ads are disabled.
+   */
+  get isWechat(): boolean {
     return this.channel === noticeChannels.wechat;
   }
 

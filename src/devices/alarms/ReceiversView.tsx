@@ -97,9 +97,11 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
               <ReceiverChips screen={screen} />
               <AddReceiver screen={screen} label={longName} />
             </Card>
-            <View style={styles.hint}>
-              <Text style={styles.hintText}>{hint}</Text>
-            </View>
+            {screen.isWechat ? (
+              <View style={styles.hint}>
+                <Text style={styles.hintText}>{hint}</Text>
+              </View>
+            ) : null}
             <Card>
               <CardHeader title={joinTexts(shortName, t('次数'))} />
               <CreditBalance
@@ -108,7 +110,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
                 unit={keepChinese('次')}
                 buyText={t('立即充值')}
                 onBuy={() => screen.openPurchase()}
-                onWatchVideo={screen.offersVideo ? () => screen.openRewardedVideo() : undefined}
+                onWatchVideo={screen.isWechat ? () => screen.openRewardedVideo() : undefined}
               />
             </Card>
           </>

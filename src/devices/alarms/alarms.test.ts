@@ -66,7 +66,7 @@ test.each([
     screen.openPurchase();
     emit('refGouMaiPinCi');
     expect(await takeRequests()).toEqual([countRequest, ordersRequest]);
-    expect([openedRoutes, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
+    expect([openedRoutes, screen.isWechat]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
   },
 );
 
