@@ -126,12 +126,11 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
     await person.enterPassword(wrongPassword);
     await person.enterNameAndStart('Pump');
     await joinHotspotManually();
-    await person.toast('Failed pairing please confirm that the WIFI password is correct');
-    await person.back();
+    await page.getByText('Failed pairing please confirm that the WIFI password is correct').waitFor();
+    await person.tap('OK');
+    await holds(person.field('PASSWORD:'), wrongPassword);
     if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
     await person.waitUntilConnectionsAreReleased();
-    await page.getByTestId('start').waitFor();
-    await person.back();
 
     await person.enterPassword(rightPassword);
     await holds(person.field('Custom device name'), 'Pump');

@@ -68,6 +68,8 @@ export interface HotspotParams extends Omit<NetworkParams, 'tianJiaSheBeiModel'>
   fenLeiNumber: string;
   /** The category, if the device list should show it afterwards. */
   fenLeiRowData: UserDeviceClassify | undefined;
+  /** Closes the screen below this one, so that the user returns to the Wi-Fi form. */
+  returnToWifiForm: () => void;
 }
 
 export const countdownSeconds = 180;
@@ -244,8 +246,19 @@ export class HotspotSetup extends Screen<HotspotParams> {
     if (answer) this.macAddress = answer.mac;
     if (answer?.accepted) return this.waitForHomeNetwork();
     this.releaseNetwork();
-    if (answer) this.toast(t('SC1000179'));
-    else if (this.flow.alertsOnFailedExchange) alert('', t('SC1000200'));
+    if (answer) return this.failWithAlert(t('SC1000179'), this.params.returnToWifiForm);
+    this.state.ziDongHuaLianJie = false;
+    if (this.flow.alertsOnFailedExchange) alert('', t('SC1000200'));
+  }
+
+  /** Says why the device can't be added. "OK" closes this screen, and runs `closeStepBelow` before. */
+  private failWithAlert(reason: string, closeStepBelow?: () => void): void {
+    this.stopCountdown?.();
+    const onPress = () => {
+      closeStepBelow?.();
+      this.navigation.close();
+    };
+    alert('', reason, [{ text: 'OK', onPress }]);
   }
 
   private updateCountdown(): void {

@@ -5,6 +5,7 @@ import { HttpError } from '../../../platform/network/HttpError';
 import * as networkSettings from '../../../platform/network/openNetworkSettings';
 import { wifi } from '../../../platform/network/wifi';
 import { coordinateWifiRequests } from '../../../platform/network/coordinateWifiRequests';
+import { alerts, answerAlert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
@@ -56,9 +57,17 @@ async function openHotspot({ joins = true, joinDuration, module = accepted, prob
     if (text === null) throw new HttpError('network');
     return { status: 200, bytes: new Uint8Array(), text: () => text };
   });
-  const params = { nickName: 'n', fenLeiNumber: 'c1', fenLeiRowData: categories[0] };
-  const { screen } = await mocks.open(HotspotSetup, params, mocks.phone.system === 'iphone' ? iphoneFlow : androidFlow);
-  return { ...mocks, screen, state: screen.state, answers, steps: () => steps.join(', ') };
+  const returnToWifiForm = vi.fn<() => void>();
+  const params = { nickName: 'n', fenLeiNumber: 'c1', fenLeiRowData: categories[0], returnToWifiForm };
+  const opened = await mocks.open(HotspotSetup, params, mocks.phone.system === 'iphone' ? iphoneFlow : androidFlow);
+  return {
+    ...mocks,
+    ...opened,
+    returnToWifiForm,
+    state: opened.screen.state,
+    answers,
+    steps: () => steps.join(', '),
+  };
 }
 
 test.each([
@@ -104,7 +113,6 @@ test.each([
   ['a module that does not respond', { module: null }, ['SC1000200', 'SC1000168']],
   ['a module that does not respond to an iPhone', { module: null, system: 'iphone' }, ['SC1000168']],
   ['a response without a result', { module: '{"success":true}' }, ['SC1000200', 'SC1000168']],
-  ['a wrong password', { module: '{"success":false,"result":{"mac":"A4"}}' }, ['SC1000168']],
   ['a response without a MAC', { module: '{"success":true,"result":{}}' }, ['SC1000168']],
   ['a network without internet access', { probe: null }, ['{"reason":"network"}', 'SC1000168']],
 ])('registers nothing after %s', async (_, conditions, expectedKeys) => {
@@ -115,6 +123,17 @@ test.each([
   expect([alertMessages(), mocks.registrationTexts(), mocks.state.lianJieWanCheng]).toEqual([expectedKeys.map(key => t(key as never)), [], false]);
   expect(vi.getTimerCount()).toBe(0);
 });
+
+test.each(['android', 'iphone'])(
+  'after a wrong password on %s, an alert says so, and its button leads back to the Wi-Fi form',
+  async system => {
+    const mocks = await openHotspot({ system, module: '{"success":false,"result":{"mac":"A4"}}' });
+    await advanceTime(200_000);
+    expect([alertMessages(), mocks.registrationTexts()]).toEqual([[t('SC1000179')], []]);
+    answerAlert(alerts[0]?.buttons[0]);
+    expect([mocks.returnToWifiForm.mock.calls.length, mocks.navigation.closeCount]).toEqual([1, 1]);
+  },
+);
 
 test('waits while the network name is hidden, and still sends the registration after the timeout', async () => {
   const mocks = await openHotspot({ system: 'iphone', probe: null });

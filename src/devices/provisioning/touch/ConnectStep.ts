@@ -57,7 +57,13 @@ export class ConnectStep extends RegistrationStep {
     const route = (await wifi.getHotspotFlow()) === 'iphone' ? 'IosApScreen' : 'AndroidApScreen';
     if (!this.isOpen) return;
     const { wifiSSID = '', wifiPassword = '', returnData = null } = this.params;
-    const params: HotspotParams = { ...this.naming.nameAndCategory, wifiSSID, wifiPassword, returnData };
+    const params: HotspotParams = {
+      ...this.naming.nameAndCategory,
+      wifiSSID,
+      wifiPassword,
+      returnData,
+      returnToWifiForm: () => this.navigation.close(),
+    };
     this.navigation.navigate(route, params);
   }
 
