@@ -59,6 +59,8 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   });
   private stopReplyPoll: (() => void) | undefined;
   private isSaved = false;
+  /** Whether there was no response to the registration. The module has its Wi-Fi settings, so only register it again. */
+  private isRegistrationLost = false;
   private hasReported = false;
   /** Whether `showCategoryOnce` has run before the device was saved, and after that. */
   private readonly hasShownCategory = { beforeSaving: false, afterSaving: false };
@@ -81,7 +83,11 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
 
   start(): void {
     if (!this.mac) this.toast(t('SC1000351'));
-    else if (this.naming.ensureNameAndCategory()) this.writeNetworking(this.mac);
+    else if (!this.naming.ensureNameAndCategory()) return;
+    else if (this.isRegistrationLost) {
+      this.replaceLastProgressLine('保存产品信息到云端加载');
+      void this.saveSheBei(this.mac);
+    } else this.writeNetworking(this.mac);
   }
 
   private replaceLastProgressLine(...lines: TextKey[]): void {
@@ -132,6 +138,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
       { ...this.naming.nameAndCategory, macAddress: mac.replace(/:/g, ''), models },
       "'",
     );
+    this.isRegistrationLost = !answer;
     if (!answer?.success) {
       this.replaceLastProgressLine('保存产品信息到云端失败');
       state.kaiShiLianJie = false;

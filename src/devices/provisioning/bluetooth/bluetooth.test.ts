@@ -192,6 +192,17 @@ describe('the Bluetooth setup', () => {
     expect(radio.links.size).toBe(0);
   });
 
+  test('after a lost registration, a tap registers the module again, even if it has disconnected', async () => {
+    const { start, progressMarks, backEnd, radio } = await openSetup();
+    delete backEnd.answers[registrationPath];
+    await start();
+    expect(progressMarks()).toBe('SF');
+    radio.disconnect('velm-1');
+    backEnd.answers[registrationPath] = {};
+    await start();
+    expect(progressMarks()).toBe('SSR');
+  });
+
   test('shows the category in the device list only twice, although each time causes another online report', async () => {
     const { start, report, returnData, progressMarks } = await openSetup();
     returnData.mockImplementation(() => void setTimeout(() => report('{"isOnLine":true}')));

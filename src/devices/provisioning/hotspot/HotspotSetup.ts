@@ -33,11 +33,6 @@ interface PlatformFlow {
   bindsNetwork: boolean;
   /** Whether an alert says that the module hasn't responded. */
   alertsOnFailedExchange: boolean;
-  /**
-   * The delay before a failed check of the internet access is repeated, in ms. Without it, the check isn't repeated,
-   * and an alert shows the error.
-   */
-  probeRetryDelay?: number;
   /** The delay between the successful check of the internet access and the registration, in ms. */
   registrationDelay: number;
   openSettings: () => void;
@@ -57,7 +52,6 @@ export const iphoneFlow: PlatformFlow = {
   joinMode: 'once',
   bindsNetwork: false,
   alertsOnFailedExchange: false,
-  probeRetryDelay: 1000,
   registrationDelay: 1000,
   openSettings: openAppSettings,
 };
@@ -76,6 +70,8 @@ export const countdownSeconds = 180;
 const maxJoinAttempts = 4;
 /** The time between two checks of the phone's Wi-Fi network, in ms. */
 const pollInterval = 1000;
+/** The delay before a failed check of the internet access is repeated, in ms. */
+const probeRetryDelay = 1000;
 /** After this number of polls, a toast suggests what to do if the phone is still not back on another network. */
 const warningPollCount = 60;
 
@@ -302,33 +298,31 @@ export class HotspotSetup extends Screen<HotspotParams> {
 
   // Registration
 
-  /** Registers the module when the phone has internet access. */
+  /** Registers the module as soon as the phone has internet access. */
   private async checkNetwork(): Promise<void> {
-    const { registrationDelay, probeRetryDelay } = this.flow;
     try {
       await probeInternet();
-      this.delayCommand(registrationDelay, () => void this.saveSheBei());
-    } catch (error) {
-      if (probeRetryDelay) this.runAfter(probeRetryDelay, () => void this.checkNetwork());
-      else if (this.isOpen) alert('', JSON.stringify(error));
+      this.delayCommand(this.flow.registrationDelay, () => void this.saveSheBei());
+    } catch {
+      this.runAfter(probeRetryDelay, () => void this.checkNetwork());
     }
   }
 
   /** "Save device": registers the module with the back end. */
   private async saveSheBei(): Promise<void> {
     const { state, macAddress } = this;
-    if (!macAddress) return this.toast(t('SC1000177'));
+    if (!macAddress) return this.failWithAlert(t('SC1000177'));
     const { fenLeiNumber = '', nickName = '', fenLeiRowData } = this.params;
     state.saveSheBei = true;
     const answer = await createUserDevice(this, { fenLeiNumber, nickName, macAddress }, '"');
-    if (!answer) return;
+    if (!answer) return this.checkNetwork();
     if (answer.success) {
       state.chengGongMsg = answer.successMsg?.[0] ?? '';
       state.lianJieWanCheng = true;
       this.stopPolls.hotspot?.();
       this.stopPolls.home?.();
       this.stopCountdown?.();
-    } else this.toast(answer.errorMsg?.[0]);
+    } else this.failWithAlert(answer.errorMsg?.[0] ?? t('SC1000351'));
     await showCategoryInDeviceList(this.params, fenLeiRowData);
   }
 

@@ -113,14 +113,15 @@ test.each([
   ['a module that does not respond', { module: null }, ['SC1000200', 'SC1000168']],
   ['a module that does not respond to an iPhone', { module: null, system: 'iphone' }, ['SC1000168']],
   ['a response without a result', { module: '{"success":true}' }, ['SC1000200', 'SC1000168']],
-  ['a response without a MAC', { module: '{"success":true,"result":{}}' }, ['SC1000168']],
-  ['a network without internet access', { probe: null }, ['{"reason":"network"}', 'SC1000168']],
+  ['a response without a MAC', { module: '{"success":true,"result":{}}' }, ['SC1000177']],
+  ['a network without internet access', { probe: null }, ['SC1000168']],
 ])('registers nothing after %s', async (_, conditions, expectedKeys) => {
   const mocks = await openHotspot(conditions);
   await advanceTime(5000);
   mocks.phone.ssid = 'Home';
   await advanceTime(200_000);
   expect([alertMessages(), mocks.registrationTexts(), mocks.state.lianJieWanCheng]).toEqual([expectedKeys.map(key => t(key as never)), [], false]);
+  mocks.screen.unmount();
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -135,6 +136,20 @@ test.each(['android', 'iphone'])(
   },
 );
 
+test('repeats the internet check and the registration until there is a response', async () => {
+  const mocks = await openHotspot({ ssid: hotspot, probe: null });
+  delete mocks.backEnd.answers[registrationPath];
+  await advanceTime(5000);
+  mocks.phone.ssid = 'Home';
+  await advanceTime(10_000);
+  mocks.answers.probe = '';
+  await advanceTime(10_000);
+  expect(mocks.registrationTexts().length).toBeGreaterThan(1);
+  mocks.backEnd.answers[registrationPath] = {};
+  await advanceTime(10_000);
+  expect([mocks.state.lianJieWanCheng, alertMessages(), vi.getTimerCount()]).toEqual([true, [], 0]);
+});
+
 test('waits while the network name is hidden, and still sends the registration after the timeout', async () => {
   const mocks = await openHotspot({ system: 'iphone', probe: null });
   mocks.backEnd.answers[registrationPath] = signInExpired;
@@ -148,7 +163,7 @@ test('waits while the network name is hidden, and still sends the registration a
   mocks.answers.probe = '';
   await advanceTime(2000);
   expect(mocks.steps()).toBe('0 join, 1 module, 195 probe, 196 probe, 197 probe');
-  expect([alertMessages(), takeToast()]).toEqual([[t('SC1000168')], signInExpired.errorMsg[0]]);
+  expect(alertMessages()).toEqual([t('SC1000168'), signInExpired.errorMsg[0]]);
   expect([mocks.state.lianJieWanCheng, mocks.returnData.mock.calls.length]).toEqual([false, 1]);
 });
 

@@ -30,5 +30,5 @@ export async function sendCredentials(ssid: string, password: string): Promise<M
 export function probeInternet(): Promise<unknown> {
   // Without the path, for example "https://example.com".
   const origin = settings.manufacturerSite.split('/', 3).join('/');
-  return http.request({ url: `${origin}/velmconfig/default.json?v=${Math.random() * 5}` });
+  return http.request({ url: `${origin}/velmconfig/default.json?v=${Math.random() * 5}`, timeout: 10_000 });
 }

@@ -17,6 +17,8 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
   protected macAddress = '';
   /** The running registration. If the user dismisses the overlay and taps again, the app waits for this one. */
   protected pendingRegistration: Promise<void> | undefined;
+  /** Whether there was no response to the last registration. The device is on the Wi-Fi, but maybe in no account. */
+  protected isRegistrationLost = false;
 
   protected override onOpen(): void {
     this.listen('goBackTwo', () => this.navigation.close());
@@ -35,6 +37,7 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
 
   private async registerDevice(): Promise<void> {
     const answer = await createUserDevice(this, { ...this.naming.nameAndCategory, macAddress: this.macAddress }, '"');
+    this.isRegistrationLost = !answer;
     if (!answer) return showCommandLostAlert();
     if (answer.success) {
       this.result.chengGongMsg = answer.successMsg?.[0] ?? '';

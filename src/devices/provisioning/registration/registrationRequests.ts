@@ -42,13 +42,18 @@ export const createNewCategoryEndpoint = (name: string, quote: Quote): Endpoint 
   createEndpoint('createUserDeviceClassify', `{name:${quoteText(name, quote)}}`);
 
 /**
- * Registers a device. Resolves to the response, even if the back end refuses, or to `undefined` without a response. The
- * device list reloads when the screen closes. If the response arrives after that, the list reloads again.
+ * Registers a device. Resolves to the response, even if the back end refuses, or to `undefined` without a response:
+ * then repeat the registration, because the device is already on the Wi-Fi. If it was registered before, only its name
+ * and category change.
+ *
+ * The device list reloads when the screen closes. If the response arrives after that, the list reloads again.
  */
-export const createUserDevice = (screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> =>
-  screen.sendRequest(createEndpoint('createUserDevice', formatRegistration(device, quote)), {}, lateAnswer => {
+export function createUserDevice(screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> {
+  const endpoint = createEndpoint('createUserDevice', formatRegistration(device, quote));
+  return screen.sendRequest({ ...endpoint, isRepeatable: true }, {}, lateAnswer => {
     if (lateAnswer.success) emit('refSheBeiFenLei');
   });
+}
 
 /**
  * Makes the device list show the new device's category. Does nothing without a category, because the list already shows

@@ -37,6 +37,8 @@ export class ConnectStep extends RegistrationStep {
   async start(): Promise<void> {
     if (this.pendingRegistration) return this.saveSheBei();
     if (this.isStarting || !this.naming.ensureNameAndCategory()) return;
+    // The module doesn't reply to Touch any more.
+    if (this.isRegistrationLost) return this.saveSheBei();
     this.isStarting = true;
     try {
       const isGranted = await this.requestLocation();

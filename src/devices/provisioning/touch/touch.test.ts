@@ -6,6 +6,7 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
+  alertMessages,
   categories,
   advanceTime,
   signInExpired,
@@ -133,6 +134,19 @@ test('a tap during the registration only shows the overlay again, and does not s
     undefined,
     1,
   ]);
+  expect(socket.steps).toEqual(['open null:18266', 'close']);
+});
+
+test('after a lost registration, a tap registers the module again, without another search', async () => {
+  const { socket, screen, backEnd, registrationTexts } = await openAndStart();
+  delete backEnd.answers[registrationPath];
+  socket.deliver(moduleReply);
+  await advanceTime(1000);
+  expect(alertMessages()).toEqual([t('发送命令失败请检查网络连接')]);
+  backEnd.answers[registrationPath] = {};
+  void screen.start();
+  await advanceTime(1000);
+  expect([screen.result.lianJieWanCheng, registrationTexts().length]).toEqual([true, 2]);
   expect(socket.steps).toEqual(['open null:18266', 'close']);
 });
 
