@@ -1596,6 +1596,7 @@ export const texts = {
   普通: ['Normal', '普通'],
   精细: ['Fine', '精细'],
   请允许位置权限后重试: ['Please allow location access and try again.', '请允许位置权限后重试'],
+  请允许附近的设备权限后重试: ['Please allow access to nearby devices and try again.', '请允许“附近的设备”权限后重试'],
   请切换到24GHz: ['Please switch to the 2.4GHz Wi‑Fi.', '请切换到2.4GHz Wi-Fi'],
   请先打开蓝牙: ['Please enable Bluetooth first.', '请先打开蓝牙'],
   请先打开位置信息: ['Please enable location first.', '请先打开位置信息'],

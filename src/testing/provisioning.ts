@@ -6,7 +6,7 @@ import { afterEach, vi } from 'vitest';
 
 import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { permissions } from '../platform/permissions';
-import type { HotspotFlow, PermissionAnswer } from '../platform/phoneProtocol';
+import type { HotspotFlow, PermissionAnswer, PermissionName } from '../platform/phoneProtocol';
 import { wifi } from '../platform/network/wifi';
 import { alerts } from '../shell/alerts';
 import { addListener } from '../shell/events';
@@ -39,10 +39,14 @@ export function setUpProvisioningTest() {
     band: '2.4' as '2.4' | '5',
     system: 'android' as HotspotFlow,
     permission: 'granted' as PermissionAnswer,
+    /** The only permission that the user refuses. */
+    refusedPermission: undefined as PermissionName | undefined,
   };
   vi.spyOn(wifi, 'getCurrentNetwork').mockImplementation(async () => ({ ...phone }));
   vi.spyOn(wifi, 'getHotspotFlow').mockImplementation(async () => phone.system);
-  vi.spyOn(permissions, 'request').mockImplementation(async names => names.map(() => phone.permission));
+  vi.spyOn(permissions, 'request').mockImplementation(async names =>
+    names.map(name => (name === phone.refusedPermission ? 'denied' : phone.permission)),
+  );
   const backEnd = mockBackEnd({
     '/api/userDevice/getAllAddDeviceUserDeviceClassify': { result: categories },
     [registrationPath]: { successMsg: ['Added'] },

@@ -6,13 +6,12 @@ import type { UserDeviceClassify } from '../../../accounts/categories';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { clipboard } from '../../../platform/clipboard';
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
-import type { PermissionName } from '../../../platform/phoneProtocol';
 import { wifi } from '../../../platform/network/wifi';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { requestPermissions, openAppSettings } from '../../kit/phone/permissions';
+import { openAppSettings } from '../../kit/phone/permissions';
 import type { NetworkParams } from '../params';
 import { createUserDevice, showCategoryInDeviceList } from '../registration/registrationRequests';
 import { getCurrentSsid, hotspotSsid } from '../wifi/ssid';
@@ -20,7 +19,6 @@ import { type ModuleAnswer, probeInternet, sendCredentials } from './hotspotRequ
 
 /** The differences between Android and iPhone. */
 interface PlatformFlow {
-  permissions: PermissionName[];
   /**
    * How the app joins the hotspot. With "retried", it tries up to four times, and leaves the previous network before
    * each attempt. With "once", there is one attempt, and after 15 s the user sees how to join manually in any case.
@@ -39,7 +37,6 @@ interface PlatformFlow {
 }
 
 export const androidFlow: PlatformFlow = {
-  permissions: ['nearbyWifi', 'location'],
   joinMode: 'retried',
   bindsNetwork: true,
   alertsOnFailedExchange: true,
@@ -48,7 +45,6 @@ export const androidFlow: PlatformFlow = {
 };
 
 export const iphoneFlow: PlatformFlow = {
-  permissions: [],
   joinMode: 'once',
   bindsNetwork: false,
   alertsOnFailedExchange: false,
@@ -109,19 +105,12 @@ export class HotspotSetup extends Screen<HotspotParams> {
   }
 
   protected override onOpen(): void {
-    this.getWIFI().catch((error: unknown) => console.log('hotspot', error));
+    this.waitForHotspot();
+    this.connectGuard().catch((error: unknown) => console.log('hotspot', error));
   }
 
   protected override onClose(): void {
     leaveHotspot();
-  }
-
-  /** Asks for the permissions, then joins the hotspot. */
-  private async getWIFI(): Promise<void> {
-    if (!(await requestPermissions(this.flow.permissions))) return console.log('用户拒绝了某个权限');
-    console.log('所有需要的权限都已授予');
-    this.waitForHotspot();
-    await this.connectGuard();
   }
 
   private waitForHotspot(): void {

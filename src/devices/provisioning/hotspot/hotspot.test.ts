@@ -109,7 +109,6 @@ test.each([
 
 // prettier-ignore
 test.each([
-  ['a refused permission', { permission: 'denied' }, []],
   ['a module that does not respond', { module: null }, ['SC1000200', 'SC1000168']],
   ['a module that does not respond to an iPhone', { module: null, system: 'iphone' }, ['SC1000168']],
   ['a response without a result', { module: '{"success":true}' }, ['SC1000200', 'SC1000168']],
@@ -121,6 +120,8 @@ test.each([
   mocks.phone.ssid = 'Home';
   await advanceTime(200_000);
   expect([alertMessages(), mocks.registrationTexts(), mocks.state.lianJieWanCheng]).toEqual([expectedKeys.map(key => t(key as never)), [], false]);
+  // Not "Switching Wi-Fi".
+  expect(mocks.state.ziDongHuaLianJie).toBe(false);
   mocks.screen.unmount();
   expect(vi.getTimerCount()).toBe(0);
 });

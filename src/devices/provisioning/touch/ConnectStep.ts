@@ -4,7 +4,8 @@
  */
 import { observableState } from '../../../navigation/Screen';
 import { wifi } from '../../../platform/network/wifi';
-import { t } from '../../../shell/i18n';
+import type { PermissionName } from '../../../platform/phoneProtocol';
+import { t, type TextKey } from '../../../shell/i18n';
 import { requestPermissions } from '../../kit/phone/permissions';
 import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
 import type { HotspotParams } from '../hotspot/HotspotSetup';
@@ -41,17 +42,19 @@ export class ConnectStep extends RegistrationStep {
     if (this.isRegistrationLost) return this.saveSheBei();
     this.isStarting = true;
     try {
-      const isGranted = await this.requestLocation();
+      const hasLocation = await this.requestPermission('location', '请允许位置权限后重试');
       if (this.params.tianJiaSheBeiModel !== compatibilityMode) await this.lianJieMoKuai();
-      else if (isGranted) await this.openHotspotSetup();
+      else if (hasLocation && (await this.requestPermission('nearbyWifi', '请允许附近的设备权限后重试')))
+        await this.openHotspotSetup();
     } finally {
       this.isStarting = false;
     }
   }
 
-  private async requestLocation(): Promise<boolean> {
-    const isGranted = await requestPermissions(['location']).catch(() => false);
-    if (!isGranted) this.phoneSettingsPrompt.showDialog(t('请允许位置权限后重试'));
+  /** Resolves to whether the permission is granted. If not, a dialog with `refusalText` opens the phone's settings. */
+  private async requestPermission(name: PermissionName, refusalText: TextKey): Promise<boolean> {
+    const isGranted = await requestPermissions([name]).catch(() => false);
+    if (!isGranted) this.phoneSettingsPrompt.showDialog(t(refusalText));
     return isGranted;
   }
 

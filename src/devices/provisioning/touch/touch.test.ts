@@ -168,6 +168,7 @@ test.each([
   ['5 GHz', 1, { band: '5' }, 'toast'],
   ['a refused permission', 1, { permission: 'never_ask_again' }, 'dialog run'],
   ['a refused permission', 2, { permission: 'denied' }, 'dialog'],
+  ['a refused permission for nearby devices', 2, { refusedPermission: 'nearbyWifi' }, 'dialog'],
   ['Android', 2, {}, 'AndroidApScreen'],
   ['an iPhone', 2, { system: 'iphone' }, 'IosApScreen'],
 ])(
