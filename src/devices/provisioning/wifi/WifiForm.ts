@@ -13,7 +13,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import { askToConfirm } from '../../kit/entry/askToConfirm';
 import { requestPermissions } from '../../kit/phone/permissions';
 import { type AddingParams, type NetworkParams, type ProductParams, touchMode } from '../params';
-import { getSaveWifiPassword, saveWifiPassword } from './passwords';
+import { getSaveWifiPassword, removeWifiPassword, saveWifiPassword } from './passwords';
 import { getCurrentSsid, hotspotSsid } from './ssid';
 
 /** Shown instead of a network name while none is known. */
@@ -34,6 +34,8 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   });
   /** The name of the network that the phone is connected to. Empty until it is known. */
   private originWifi = '';
+  /** The network whose stored password was filled in, or whose password this form has stored. */
+  private rememberedSsid?: string;
   /** See `NetworkParams`. */
   private readonly naming = {};
 
@@ -72,6 +74,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (password === undefined || state.wifiPassword) return;
     state.wifiPassword = password;
     state.isJiZhuMiMa = true;
+    this.rememberedSsid = ssid;
   }
 
   /** Clears the text "Unconnected", so that the user doesn't have to delete it. */
@@ -94,7 +97,10 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
 
   next(): void {
     const { nowWiFi, wifiPassword, isJiZhuMiMa } = this.state;
-    if (isJiZhuMiMa && nowWiFi) void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
+    if (isJiZhuMiMa && nowWiFi) {
+      void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
+      this.rememberedSsid = nowWiFi;
+    } else if (nowWiFi === this.rememberedSsid) void removeWifiPassword(nowWiFi);
     if (nowWiFi === unconnectedText()) this.toast(t('SC1000130'));
     else void this.wifiMiMaYanZheng();
   }

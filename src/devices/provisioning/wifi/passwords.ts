@@ -14,6 +14,7 @@ const key = 'wifiPasswordHistory';
 const maxPasswords = 20;
 
 const loadPasswords = () => loadStoredList(wifiPasswordStorageDB, key) as Promise<SavedPassword[] | undefined>;
+const savePasswords = (data: SavedPassword[]) => void wifiPasswordStorageDB.save({ key, data, expires: noExpiry });
 
 /** Returns the saved password of a network. */
 export const getSaveWifiPassword = async (ssid: string): Promise<string | undefined> =>
@@ -27,5 +28,10 @@ export async function saveWifiPassword({ ssid, password }: Omit<SavedPassword, '
   const newRecord = { ssid, password, timestamp: Date.now() };
   if (knownIndex < 0) history.push(newRecord);
   else history[knownIndex] = newRecord;
-  void wifiPasswordStorageDB.save({ key, data: history.slice(-maxPasswords), expires: noExpiry });
+  savePasswords(history.slice(-maxPasswords));
+}
+
+export async function removeWifiPassword(ssid: string): Promise<void> {
+  const history = await loadPasswords();
+  if (history) savePasswords(history.filter(record => record.ssid !== ssid));
 }
