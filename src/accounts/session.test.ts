@@ -136,18 +136,12 @@ test('signs out even if the back end refuses, and clears the stored token if the
   expect(await loadStoredRecord()).toEqual({ phone: '', loginToken: '' });
 });
 
-test('opens the sign-in screen after an account was cancelled, and keeps the record if the sign-out is refused', async () => {
-  const { answers } = mockBackEnd({ '/api/user/logout': { success: false } });
+test('opens the sign-in screen after an account was cancelled, and removes the record even if the sign-out is refused', async () => {
+  mockBackEnd({ '/api/user/logout': { success: false } });
   const { screen, navigation } = openTestScreen();
   finishSignIn(result);
   await logoutAfterAccountCancellation(screen);
-  expect([navigation.openedRoutes.length, await loadStoredRecord()]).toEqual([1, record]);
-  answers['/api/user/logout'] = {};
-  await logoutAfterAccountCancellation(screen);
-  expect(navigation.openedRoutes).toEqual([
-    ['SignedOut', undefined],
-    ['SignedOut', undefined],
-  ]);
+  expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
   await expect(loadStoredRecord()).rejects.toThrow('submitLogin');
   expect(globals.isSignedIn).toBe('true');
 });

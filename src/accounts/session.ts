@@ -164,6 +164,6 @@ export async function logoutAfterAccountCancellation(screen: Screen): Promise<vo
   const answer = await screen.sendRequest(endpoints.logout);
   if (!answer) return;
   resetForAccountChange(false);
-  if (answer.success) await removeLoginRecord();
+  await removeLoginRecord();
   screen.navigation.navigate('SignedOut');
 }
