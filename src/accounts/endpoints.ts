@@ -61,7 +61,13 @@ export const endpoints = {
     params: ['oldpassword', ...newPasswordParams],
     hasNoVisibleResult: true,
   },
-  logout: { path: '/api/user/logout', field: 'param', params: [], signInExpiryField: 'never' },
+  logout: {
+    path: '/api/user/logout',
+    field: 'param',
+    params: [],
+    signInExpiryField: 'never',
+    hasNoVisibleResult: true,
+  },
   cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], hasNoVisibleResult: true },
 
   // Changing the account's phone number or e-mail address. Here an expired sign-in is reported in other fields.

@@ -3,8 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../navigation/Screen';
 import { phone } from '../platform/phone';
 import { secrets } from '../platform/storage/secrets';
+import { alerts } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
+import { t } from '../shell/i18n';
 import { storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../testing/mocks';
 import {
@@ -76,6 +78,15 @@ function mockPendingSignIns() {
   return answers;
 }
 
+test('says that a sign-in got no response, but only while its screen is open', async () => {
+  mockBackEnd();
+  const { screen } = openTestScreen();
+  await signIn(screen, credentials, finishSignIn);
+  screen.unmount();
+  await signIn(screen, credentials, finishSignIn);
+  expect(alerts.map(({ message }) => message)).toEqual([t('网络错误')]);
+});
+
 test('ignores the response to a sign-in attempt after a newer attempt, sign-in or sign-out', async () => {
   const answers = mockPendingSignIns();
   const { screen } = openTestScreen();
@@ -127,6 +138,7 @@ test('signs out even if the back end refuses, and clears the stored token if the
   finishSignIn(result);
   await logout(screen);
   expect([globals.isSignedIn, await loadStoredRecord()]).toEqual(['true', record]);
+  expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
 
   answers['/api/user/logout'] = { success: false };
   vi.mocked(secrets.remove).mockRejectedValue(new Error('store'));

@@ -3,8 +3,10 @@ import type { Screen } from '../navigation/Screen';
 import { phone as device } from '../platform/phone';
 import { pause } from '../platform/timers';
 import type { LoginRecord } from '../shell/AppStart';
+import { alert } from '../shell/alerts';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
+import { t } from '../shell/i18n';
 import { resetBrokerConnection } from '../shell/links/mqtt';
 import { type ApiResult, request, isSignInExpired } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
@@ -56,7 +58,7 @@ function resetForAccountChange(isSignedIn: boolean): void {
 
 /**
  * Signs in, then calls `finish` (`finishSignIn` or `finishSignInByRestart`). The sign-in continues if the screen closes
- * meanwhile, but a refusal is shown only while the screen is open. Does nothing if the back end doesn't respond.
+ * meanwhile, but a refusal or a missing response is shown only while the screen is open.
  */
 export async function signIn(
   screen: Screen,
@@ -76,8 +78,9 @@ export async function signIn(
     await finish(answer.result);
     return;
   }
-  if (!answer || !screen.isOpen) return;
-  if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
+  if (!screen.isOpen) return;
+  if (!answer) alert('', t('网络错误'));
+  else if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
   else screen.toast(answer.errorMsg?.join('\n'));
 }
 
