@@ -65,5 +65,6 @@ test('sends a new password exactly as typed, and keeps the dialog open after a r
   screen.state.isShowXiuGaiMiMa = true;
   answers['/api/user/updatePassword'] = { successMsg: ['changed'] };
   await screen.xiugaimima();
-  expect([toasts.middle?.text, screen.state.isShowXiuGaiMiMa]).toEqual(['changed', false]);
+  expect(toasts.middle?.text).toBe('changed');
+  expect(screen.state).toMatchObject({ isShowXiuGaiMiMa: false, newpassword: '', qrnewpassword: '' });
 });

@@ -53,8 +53,9 @@ export class Profile extends Screen {
       const answer = await this.sendRequest(endpoint, { oldpassword, newpassword, qrnewpassword });
       if (!answer) return;
       if (answer.success || isSignInExpired(endpoint, answer)) this.state.isShowXiuGaiMiMa = false;
-      if (answer.success) this.toast(answer.successMsg?.[0]);
-      else this.showAnswerError(endpoint, answer);
+      if (!answer.success) return this.showAnswerError(endpoint, answer);
+      Object.assign(this.state, { oldpassword: '', newpassword: '', qrnewpassword: '' });
+      this.toast(answer.successMsg?.[0]);
     });
   }
 
