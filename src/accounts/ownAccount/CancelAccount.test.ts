@@ -33,11 +33,11 @@ test('cancels an account only after the user has typed it, accepted the conditio
     '/api/user/logout': { success: false },
   });
   screen.state.agree = true;
-  screen.state.zhanghao = 'a-b@c.d ';
+  screen.state.zhanghao = 'a-b@c';
   screen.zhuxiao();
   expect(await answerAlertWith('yes')).toBe('账号输入错误');
   screen.state.agree = false;
-  screen.state.zhanghao = 'a-b@c.d';
+  screen.state.zhanghao = ' a-b @c.d ';
   screen.zhuxiao();
   expect(await answerAlertWith('yes')).toBe('请阅读并同意以上内容');
   screen.state.agree = true;
@@ -94,7 +94,7 @@ test('locks the code button for 64 seconds, even if no code is sent because the 
   expect(screen.code.state).toEqual({ sendMsg: true, time: 0 });
   await vi.advanceTimersByTimeAsync(1);
   expect(screen.code.state.sendMsg).toBe(false);
-  screen.state.zhanghao = 'a-b@c.d';
+  screen.state.zhanghao = 'a-b @c.d';
   screen.getSmsCode();
   expect(requests[0]?.text).toBe('{dianHuaQuHao:"+1",phone:"a-b@c.d"}');
 });

@@ -3,7 +3,7 @@ import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { isSignInExpired } from '../../shell/backEnd/rest';
 import { t, type TextKey } from '../../shell/i18n';
-import { parseCurrentUser, splitAccount, mobileDialCode } from '../account';
+import { parseCurrentUser, removeWhitespace, splitAccount, mobileDialCode } from '../account';
 import { endpoints } from '../endpoints';
 import { logoutAfterAccountCancellation } from '../session';
 import { codeSentToastDelay, VerificationCode } from '../forms/VerificationCode';
@@ -37,13 +37,17 @@ export class CancelAccount extends Screen {
     this.state.phone = account;
   }
 
+  private get typedAccount(): string {
+    return removeWhitespace(this.state.zhanghao);
+  }
+
   /**
    * Returns whether the user has typed the signed-in account, and shows an alert if not. Until the signed-in account is
    * loaded, returns false, because an empty input would match it.
    */
   private checkTypedAccount(wrongAccountMessage: string): boolean {
-    const { zhanghao, phone } = this.state;
-    if (phone && zhanghao === phone) return true;
+    const { phone } = this.state;
+    if (phone && this.typedAccount === phone) return true;
     alert('', phone ? wrongAccountMessage : t('WODE账号信息获取失败'));
     if (!phone) void this.dangQianYongHuXinXi();
     return false;
@@ -51,11 +55,10 @@ export class CancelAccount extends Screen {
 
   /** Requests a verification code. The countdown starts even if the typed account is wrong. */
   getSmsCode() {
-    const { zhanghao, textQuHaoInputValue } = this.state;
     this.code.startCountdown(codeSentToastDelay);
     // This text is not translated.
     if (this.checkTypedAccount('账号输入错误'))
-      void this.runWithOverlay(() => this.code.send(textQuHaoInputValue, zhanghao.trim()));
+      void this.runWithOverlay(() => this.code.send(this.state.textQuHaoInputValue, this.typedAccount));
   }
 
   /** Cancels the account, after two confirmation dialogs. */
