@@ -128,6 +128,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         onCancel={() => (state.isShowXiuGaiMiMa = false)}
         onPressOutside={() => (state.isShowXiuGaiMiMa = false)}
         onConfirm={() => screen.xiugaimima()}
+        busy={screen.waitingOverlay.hide !== undefined}
       >
         <PasswordForm screen={screen} />
       </CustomModal>
