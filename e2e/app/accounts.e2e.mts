@@ -76,7 +76,7 @@ test('a user can try the app as a visitor, register with an e-mail address, and 
   await tap('Logout');
   await tap('YES');
   await holds(field('phone,account'), email);
-  await page.getByText('United Kiongdom（+44）').waitFor();
+  await page.getByText('United Kingdom（+44）').waitFor();
 
   await page.getByRole('link', { name: 'Forget the password ?' }).click();
   await button('Next').waitFor();

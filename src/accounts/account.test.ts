@@ -43,14 +43,14 @@ test('lists China first, searches names in both languages, and names a shared di
   expect([first, others]).toEqual(['china', others.toSorted()]);
 
   const findNames = (text: string) => searchCountries(text).map(localizedCountryName);
-  expect(findNames('中国')).toEqual(['China', 'Hongkong', 'Macao', 'Taiwan']);
-  expect(findNames('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kiongdom']);
+  expect(findNames('中国')).toEqual(['China', 'Hong Kong', 'Macao', 'Taiwan']);
+  expect(findNames('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kingdom']);
   expect([findNames('china'), findNames('  ').length]).toEqual([[], countryTable.length]);
 
   expect(['+1', '+7', '+44', '+999'].map(countryNameForDialCode)).toEqual([
     'USA',
     'Russia',
-    'United Kiongdom',
+    'United Kingdom',
     undefined,
   ]);
   setLanguage('zh');

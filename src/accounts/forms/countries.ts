@@ -8,7 +8,6 @@ export interface Country {
   code: number;
 }
 
-// Keep the names as they are, including misspellings: existing users and the support team know them.
 const rows: readonly [en: string, zh: string, code: number][] = [
   ['China', '中国', 86],
   ['Afghanistan', '阿富汗', 93],
@@ -96,7 +95,7 @@ const rows: readonly [en: string, zh: string, code: number][] = [
   ['Guyana', '圭亚那', 592],
   ['Haiti', '海地', 509],
   ['Honduras', '洪都拉斯', 504],
-  ['Hongkong', '中国香港', 852],
+  ['Hong Kong', '中国香港', 852],
   ['Hungary', '匈牙利', 36],
   ['Iceland', '冰岛', 354],
   ['India', '印度', 91],
@@ -112,7 +111,7 @@ const rows: readonly [en: string, zh: string, code: number][] = [
   ['Japan', '日本', 81],
   ['Jersey', '泽西岛', 44],
   ['Jordan', '约旦', 962],
-  ['Kazakstan', '哈萨克斯坦', 7],
+  ['Kazakhstan', '哈萨克斯坦', 7],
   ['Kenya', '肯尼亚', 254],
   ['Korea', '韩国', 82],
   ['Kosovo', '科索沃', 383],
@@ -211,7 +210,7 @@ const rows: readonly [en: string, zh: string, code: number][] = [
   ['Uganda', '乌干达', 256],
   ['Ukraine', '乌克兰', 380],
   ['United Arab Emirates', '阿联酋', 971],
-  ['United Kiongdom', '英国', 44],
+  ['United Kingdom', '英国', 44],
   ['Uruguay', '乌拉圭', 598],
   ['US Virgin Islands', '美属维尔京群岛', 1340],
   ['USA', '美国', 1],

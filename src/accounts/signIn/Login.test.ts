@@ -38,7 +38,7 @@ test('fills in the last account and its country, but never the visitor', async (
   });
   const { state } = await openLogin();
   expect(state).toMatchObject({ phone: 'a-b@c.uk', password: '', textQuHaoInputValue: '+44' });
-  expect(state.textQuHaoInputName).toBe('United Kiongdom');
+  expect(state.textQuHaoInputName).toBe('United Kingdom');
   await userLoginStorageDB.save({
     key: 'lastLoginUser',
     data: { phone: `+86-${visitorCredentials.phone}`, loginToken: 'x' },
