@@ -162,10 +162,12 @@ async function finishLogout(): Promise<void> {
   emit('USER_LOGOUT');
 }
 
-/** Signs out of a cancelled account, and opens the sign-in screen above all other screens. */
+/**
+ * Signs out of a cancelled account, and opens the sign-in screen above all other screens. Doesn't wait for the back
+ * end: the account no longer exists, so its response makes no difference.
+ */
 export async function logoutAfterAccountCancellation(screen: Screen): Promise<void> {
-  const answer = await screen.sendRequest(endpoints.logout);
-  if (!answer) return;
+  void request(endpoints.logout).catch(() => undefined);
   resetForAccountChange(false);
   await removeLoginRecord();
   screen.navigation.navigate('SignedOut');

@@ -72,7 +72,7 @@ export class CancelAccount extends Screen {
 
   /** Asks the back end to cancel the account, then signs out. */
   async reqShanChu() {
-    // After a cancellation whose sign-out failed, only sign out: the back end refuses to cancel an account twice.
+    // After a cancellation, only sign out: the back end refuses to cancel an account twice.
     if (!this.isCancelled) {
       const answer = await this.sendRequest(endpoints.cancelUser);
       // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
