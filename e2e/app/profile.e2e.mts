@@ -33,8 +33,10 @@ test.concurrent('the user can change the password, create a sub-account for two 
   await toast('The old password is wrong');
   // The dialog is still open, with the new password.
   await fill('Please input the old password', '123456');
+  await answer({ path: '/api/user/updatePassword', delay: 3000 });
   // The first two presses move the focus to the next field. The third one submits the form.
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Submit', disabled: true }).waitFor();
   await toast('The password has been changed');
 
   await page.getByTestId('row-subAccount').click();
