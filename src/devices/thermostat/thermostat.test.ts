@@ -165,13 +165,22 @@ describe('commands', () => {
     expect([sent, toasts.top?.text]).toEqual([[0, 1, 1, 0], `Between ${expectedRange}`]);
   });
 
-  test.each<Changes>([{ 0: 1, 10: 1, 3: 60 }, { 18: 2 }])(
-    'refuses to switch the relay during an alarm or an emergency stop: %j',
-    changes => {
-      openReporting(BaseThermostat, changes).switches.toggleRelay();
-      expect([takeBrokerCalls(mac), toasts.top?.text]).toEqual([[], expect.stringContaining('In alarm')]);
-    },
-  );
+  const highAlarm = { 10: 1, 3: 60 };
+  test.each<[Changes, sent?: string]>([
+    [highAlarm],
+    [{ ...highAlarm, 0: 1 }, '"close"'],
+    [{ ...highAlarm, 5: 'C' }, '"open"'],
+    [{ ...highAlarm, 5: 'C', 0: 1 }, '"close"'],
+    [{ 18: 2 }],
+    [{ 18: 2, 0: 1 }],
+  ])('a high alarm only refuses to start heating, an emergency stop refuses everything: %j', (changes, sent) => {
+    openReporting(BaseThermostat, changes).switches.toggleRelay();
+    expect([takeBrokerCalls(mac), toasts.top?.text]).toEqual(
+      sent
+        ? [[formatCommand('relay', sent)], undefined]
+        : [[], 'In alarm or emergency stop state, the relay cannot be operated'],
+    );
+  });
 
   test('only sends a new bus address while there is no status', () => {
     const screen = open();

@@ -106,7 +106,8 @@ export class Regulator extends Screen<RegulatorParams> {
     sendProgramCommand: (method, value) => this.commands.commonArrayMessage(method, [value]),
     sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, value),
     getJiDianQiZiSuo: () => this.commands.sendWithoutOverlay('rself', '"0"'),
-    isRelayBlockedByFault: () => this.alarms.shutdown !== 0,
+    // With this setting, the regulator itself keeps its output off during any alarm.
+    isStartRefusedByFault: ({ fault }) => fault !== 0 && this.alarms.shutdown !== 0,
     isHeatingOnly: () => hasStartAndStop(this.panel.status.thresholdKind),
     countdownRestarts: 'always',
     idleTimeText: '--:--:--',

@@ -23,6 +23,11 @@ const switchCommands = {
 } satisfies Record<string, [statusField: keyof ThermostatStatus, on: string, off: string]>;
 export type SwitchName = keyof typeof switchCommands;
 
+type RelayName = 'relay' | 'hot_relay' | 'cold_relay';
+/** `direction` only matters for thermostats with a single relay. */
+const raisesReading = (relay: RelayName, direction: string | undefined) =>
+  relay === 'hot_relay' || (relay === 'relay' && direction !== 'C');
+
 export class Switches {
   readonly state = observableState({
     /** Whether the dialog for the power-on state is open. */
@@ -70,12 +75,14 @@ export class Switches {
   }
 
   /**
-   * During a high alarm or an emergency stop, this only shows a toast, even if the user wants to turn the relay off.
+   * During an emergency stop, this only shows a toast. During a high alarm, it does so only if the user wants to turn on
+   * a relay that raises the reading.
    */
-  toggleRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
+  toggleRelay(relay: RelayName = 'relay'): void {
     const { status } = this.link.state;
-    const isBlocked = status && (isHighAlarmReached(status) || status.emergencyStopOn);
-    if (isBlocked) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    const isRefusedByAlarm =
+      status && isHighAlarmReached(status) && !this.isOn(relay) && raisesReading(relay, status.direction);
+    if (isRefusedByAlarm || status?.emergencyStopOn) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else this.toggleSwitch(relay);
   }
 

@@ -220,7 +220,9 @@ const refusalToast = 'In alarm or emergency stop state, the relay cannot be oper
 test.each<[Changes, 'hot_relay' | 'cold_relay', string]>([
   [{}, 'hot_relay', 'hot_relay "close"'],
   [{ 30: 2, 3: 0 }, 'cold_relay', 'cold_relay "open"'],
-  [{ 3: 60, 10: 1 }, 'cold_relay', refusalToast],
+  [{ 3: 60, 10: 1 }, 'cold_relay', 'cold_relay "open"'],
+  [{ 3: 60, 10: 1 }, 'hot_relay', 'hot_relay "close"'],
+  [{ 3: 60, 10: 1, 29: 0 }, 'hot_relay', refusalToast],
   [{ 18: 2 }, 'hot_relay', refusalToast],
 ])('with two relays and status %j, a tap on %s results in %s', (changes, relay, result) => {
   openReporting(HeatCool, changes).switches.toggleRelay(relay);
