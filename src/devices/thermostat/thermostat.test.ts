@@ -108,7 +108,7 @@ describe('commands', () => {
     ['fix', '"-0.5"', '-0.5', {}, s => s.calibration.confirm()],
     ['fix', '"-2.5"', '-2.5', {}, calibrate('-2.55')],
     ['fix', '".5"', '0.5', {}, calibrate('.5')],
-    ['fix', '"99"', '99', {}, calibrate('099')],
+    ['fix', '"9"', '9', {}, calibrate('09')],
     ['fix', '"0"', '0', {}, calibrate('0')],
   ])('sends the command %s with %s, or with %s in the second family', (method, base, second, changes, act) => {
     for (const [Class, param] of [
@@ -288,10 +288,13 @@ describe('reports', () => {
   });
 });
 
-test('keeps a typed offset when reports arrive, and converts it if the unit has changed since', () => {
+test('keeps a typed offset when reports arrive, refuses it if it is too large, and converts it to the present unit', () => {
   const { calibration } = openReporting(SecondThermostat);
   calibration.open();
   calibration.changeText('12');
+  takeBrokerCalls(mac);
+  calibration.confirm();
+  expect([takeBrokerCalls(mac), calibration.state.isShowJiaoZheng]).toEqual([[], true]);
   const getWarning = (changes: Changes) => {
     sendStatus(changes);
     return `${calibration.unit} ${calibration.jiaoZhengWenDuError}`;

@@ -4,6 +4,7 @@ import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
 import { shiftDecimalPoint } from '../../kit/readings/decimals';
+import { parseNumber } from '../../kit/readings/parseNumber';
 
 export class CalibrationOffset {
   readonly state = observableState({
@@ -17,8 +18,19 @@ export class CalibrationOffset {
 
   constructor(
     private readonly screen: Screen,
+    private readonly getUnit: () => string | undefined,
     private readonly send: (offset: string) => void,
   ) {}
+
+  /** The largest offset, whether positive or negative. */
+  get maxOffset(): number {
+    return this.getUnit() === 'F' ? 18 : 10;
+  }
+
+  /** Whether the typed offset is too large. The dialog then shows a warning, and stays open. */
+  get isTooLarge(): boolean {
+    return Math.abs(parseNumber(this.form.changes.jiaoZhengWenDu)) > this.maxOffset;
+  }
 
   open(): void {
     this.form.clearChanges();
@@ -34,6 +46,7 @@ export class CalibrationOffset {
   }
 
   confirm(): void {
+    if (this.isTooLarge) return;
     const offset = formatNumberForCommand(this.form.values.jiaoZhengWenDu);
     if (offset === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     this.send(offset);

@@ -85,6 +85,11 @@ test('shows the typed offset instead of the reported one until the user confirms
   offset.changeOffset('-');
   offset.confirm();
   expect([takeCommands(), offset.state.isShowJiaoZheng]).toEqual([[], true]);
+  offset.changeOffset('10.5');
+  offset.confirm();
+  expect([takeCommands(), offset.isTooLarge, offset.state.isShowJiaoZheng]).toEqual([[], true, true]);
+  report({ unit: 'F' });
+  expect(offset.isTooLarge).toBe(false);
   offset.changeOffset('-1.25');
   report();
   offset.confirm();

@@ -113,7 +113,11 @@ export class Regulator extends Screen<RegulatorParams> {
     idleTimeText: '--:--:--',
     getListCount: list => this.getListCount(list),
   });
-  readonly offset = new CalibrationOffset(this, value => this.commands.wenDuSheBeiSet('fix', value));
+  readonly offset = new CalibrationOffset(
+    this,
+    () => this.panel.status.unit,
+    value => this.commands.wenDuSheBeiSet('fix', value),
+  );
   readonly history = new RegulatorHistory(this, this.device, () => this.panel.status.unit);
 
   protected override onOpen() {

@@ -3,12 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
-import { t } from '../../../shell/i18n';
-import { ValueDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card, Page } from '../../../widgets/Page';
 import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { cardPadding } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
+import { OffsetDialog } from '../../kit/entry/OffsetDialog';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { PanelDialogs } from '../panel/PanelDialogs';
@@ -42,15 +41,15 @@ const Chart = observer(({ history }: { history: RegulatorHistory }) => {
   );
 });
 
-const OffsetDialog = observer(({ screen: { offset, panel } }: Props) => (
-  <ValueDialog
+const CalibrationDialog = observer(({ screen: { offset, panel } }: Props) => (
+  <OffsetDialog
     visible={offset.state.isShowJiaoZheng}
     title={getOffsetTitle(panel.status.unit)}
-    field={{
-      label: t('SC1000255'),
-      value: offset.form.values.jiaoZhengWenDu,
-      onChangeText: text => offset.changeOffset(text),
-    }}
+    unit={panel.displayedUnit}
+    limit={offset.maxOffset}
+    value={offset.form.values.jiaoZhengWenDu}
+    isInvalid={offset.isTooLarge}
+    onChangeText={text => offset.changeOffset(text)}
     onConfirm={() => offset.confirm()}
     onClose={() => (offset.state.isShowJiaoZheng = false)}
   />
@@ -65,7 +64,7 @@ const RegulatorView = ({ screen }: Props) => (
     <AlarmCard screen={screen} />
     <Chart history={screen.history} />
     <BusyOverlayView busy={screen.busy} />
-    <OffsetDialog screen={screen} />
+    <CalibrationDialog screen={screen} />
     <PanelDialogs panel={screen.panel} />
     <KeypadView keypad={screen.keypad} />
   </Page>

@@ -26,7 +26,7 @@ export class Calibration {
   get unit(): string {
     return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, '°F');
   }
-  /** Larger offsets cause a warning. */
+  /** Larger offsets are not sent, whether positive or negative. */
   get maxOffset(): number {
     return this.link.rules.maxOffset[this.unitLetter];
   }
@@ -35,7 +35,7 @@ export class Calibration {
     const { offset = NaN } = this.link.state.status ?? {};
     return this.draft.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
   }
-  /** Whether the typed offset is too large. This only causes a warning, and the user can still send the offset. */
+  /** Whether the typed offset is too large. The dialog then shows a warning, and stays open. */
   get jiaoZhengWenDuError(): boolean {
     return Math.abs(parseNumber(this.draft.changes.jiaoZhengWenDu)) > this.maxOffset;
   }
@@ -59,6 +59,7 @@ export class Calibration {
 
   /** Sends the offset. Converts it first if the device's unit has changed since the user typed it. */
   confirm(): void {
+    if (this.jiaoZhengWenDuError) return;
     const { unitLetter: typedUnit, jiaoZhengWenDu: typedOffset } = this;
     const isNumber = formatNumberForCommand(typedOffset) !== undefined;
     if (!isNumber) return this.link.screen.toast(t('INDEXWENDU01不能为空'));

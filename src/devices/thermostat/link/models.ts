@@ -21,7 +21,7 @@ export interface ModelRules {
   /** The range of the set point and of the alarm limits. */
   temperatureRange: ByUnit<Range>;
   hysteresisRange: ByUnit<Range>;
-  /** The user gets a warning if the calibration offset is larger, whether positive or negative. */
+  /** The largest calibration offset, whether positive or negative. */
   maxOffset: ByUnit<number>;
   setPointTitle: Label;
   hysteresisTitle: Label;
