@@ -223,6 +223,8 @@ test.concurrent("a multi-channel controller can be operated on its cards and on 
   await page.getByTestId('settings-page').getByTestId('name').click();
   await desk.fill('Name:', 'Ferns');
   await tap('Confirm');
+  // It would delete the whole controller.
+  expect(await page.getByTestId('delete').count()).toBe(0);
   await desk.back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await desk.back();

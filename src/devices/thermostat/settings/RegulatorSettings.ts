@@ -61,6 +61,8 @@ function parseSettings(record: unknown[]) {
 }
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
+  /** A single channel can't be shared or deleted. Both would apply to the whole controller. */
+  readonly isChannel = this.params.isDuoLu === true;
   readonly state = observableState({ ...parseSettings([]), cityName: '--', beep: isOn(''), lock: isOn('') });
   readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
@@ -142,13 +144,13 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       createToggleRow('lock', '按键锁', state.lock, on => sendFlag('lock', on)),
       ...this.createModbusRows(),
       createGap('sharing'),
-      createShareRow(this),
+      !this.isChannel && createShareRow(this),
     ];
   }
 
   /** The rows for the time zone and the city. A single channel has no such settings. */
   private createLocationRows(): SettingsRows {
-    if (this.params.isDuoLu) return [];
+    if (this.isChannel) return [];
     return [
       createSection('天气时区'),
       createTimezoneRow(this.state.zone, index => this.link.commonSingleMessage('utc', index)),

@@ -5,7 +5,8 @@ import { PendingField } from '../../kit/entry/PendingField';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { addressField, RegulatorSettings } from './RegulatorSettings';
 
-const RegulatorSettingsView = ({ screen: { rows, info, link, pendingEdit, state } }: { screen: RegulatorSettings }) => {
+const RegulatorSettingsView = ({ screen }: { screen: RegulatorSettings }) => {
+  const { rows, info, link, pendingEdit, state, isChannel } = screen;
   const address = (
     <PendingField
       edit={pendingEdit}
@@ -21,7 +22,7 @@ const RegulatorSettingsView = ({ screen: { rows, info, link, pendingEdit, state 
       rows={rows}
       customElements={{ address }}
       info={info}
-      deletable
+      deletable={!isChannel}
       busy={link.busy}
       upgrades={link.upgrades}
     />

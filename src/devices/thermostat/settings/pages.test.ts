@@ -301,7 +301,7 @@ test.each<Case>([
     'regulator',
     { isDuoLu: true },
     sendSettingRecord,
-    { 天气时区: undefined, zone: undefined, city: undefined },
+    { 天气时区: undefined, zone: undefined, city: undefined, share: undefined },
   ],
 ])('%s: the page "%s" shows the right rows', async (_, page, params, report, rows) => {
   const { line } = await open(page, params);
