@@ -1,4 +1,4 @@
-/** The screen of a cold store. It sends commands even if the device is offline or switched off. */
+/** The screen of a cold store. It sends commands even if the device is switched off. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { setOptimistically } from '../kit/link/setOptimistically';

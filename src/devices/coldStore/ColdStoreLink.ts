@@ -5,6 +5,7 @@ import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink } from '../kit/link/DeviceLink';
 import { applyReport } from '../kit/link/setOptimistically';
+import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
 import type { ListPosition, ListName } from './settingFields';
@@ -17,8 +18,8 @@ function findReportedList(method: unknown): ListName | undefined {
 
 export class ColdStoreLink {
   readonly state = observableState({
-    /** Whether the device is online. */
-    zaiXian: false,
+    /** Whether the device is online. `undefined` until the broker reports it. */
+    zaiXian: undefined as boolean | undefined,
     status: observableState(parseStatus([])),
   });
   /** The last reported values of each list, by position. */
@@ -29,12 +30,16 @@ export class ColdStoreLink {
   };
   readonly busy: BusyOverlay;
   readonly deviceLink: DeviceLink;
+  private readonly showOnlineState: (isOnline: boolean) => void;
+  /** Whether the device has reported its status since it was last offline. */
+  private hasReportedStatus = false;
 
   constructor(
     screen: Screen,
     private readonly mac: string,
   ) {
     this.busy = new BusyOverlay(screen);
+    this.showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new DeviceLink(screen, {
       refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
@@ -44,9 +49,12 @@ export class ColdStoreLink {
         this.deviceLink.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');
       },
-      needsData: () => !this.hasReported('status'),
+      needsData: () => !this.hasReportedStatus,
       reportHandlers: {
-        [`returnisonline${mac}`]: ({ isOnLine }) => (this.state.zaiXian = Boolean(isOnLine)),
+        [`returnisonline${mac}`]: ({ isOnLine }) => {
+          this.showOnlineState(Boolean(isOnLine));
+          if (!isOnLine) this.hasReportedStatus = false;
+        },
         [`PROWT${mac}`]: report => this.onReport(report),
       },
       listHandlers: { [`PROWT${mac}`]: () => this.busy.hide() },
@@ -57,7 +65,10 @@ export class ColdStoreLink {
     const list = findReportedList(method);
     if (list && Array.isArray(param)) {
       applyReport(this.reportedLists[list], Object.fromEntries(param.entries()));
-      if (list === 'status') applyReport(this.state.status, parseStatus(param));
+      if (list === 'status') {
+        applyReport(this.state.status, parseStatus(param));
+        this.hasReportedStatus = true;
+      }
     }
     this.busy.hide();
   }

@@ -13,6 +13,7 @@ import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { PowerButtons } from '../kit/page/PowerButton';
 import { WorkStateIcon } from '../kit/page/WorkStateIcon';
 import { ColdStore } from './ColdStore';
@@ -125,12 +126,14 @@ const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bo
 
 const ColdStoreView = ({ screen }: Props) => (
   <Page testID="cold-store">
-    <StatusCard screen={screen} />
-    <PowerCard screen={screen} />
-    <StageCard screen={screen} name="cooling" />
-    <StageCard screen={screen} name="defrost">
-      <DefrostTags screen={screen} />
-    </StageCard>
+    <WhileOnline isOnline={screen.link.state.zaiXian}>
+      <StatusCard screen={screen} />
+      <PowerCard screen={screen} />
+      <StageCard screen={screen} name="cooling" />
+      <StageCard screen={screen} name="defrost">
+        <DefrostTags screen={screen} />
+      </StageCard>
+    </WhileOnline>
     <HistoryCard window={screen.history.window} Chart={Chart} withoutSparkline />
     <EntryDialog screen={screen} />
     <DefrostConfirmation screen={screen} />

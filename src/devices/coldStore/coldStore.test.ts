@@ -281,6 +281,19 @@ test('repeats the query of an open dialog after a reconnect and when the device 
   expect(takeCommands()).toEqual([]);
 });
 
+test('counts as offline after a second without power, and queries its status when it is back', () => {
+  const { state } = open().link;
+  const onlineAfter = (isOnline: boolean, ms: number) => {
+    broker.deliver('returnisonlineM1', `{isOnLine:${isOnline}}`);
+    vi.advanceTimersByTime(ms);
+    return state.zaiXian;
+  };
+  expect([state.zaiXian, onlineAfter(true, 2000), takeCommands()]).toEqual([undefined, true, []]);
+  expect([onlineAfter(false, 900), onlineAfter(true, 2000), onlineAfter(false, 1000)]).toEqual([true, true, false]);
+  takeCommands();
+  expect([onlineAfter(true, 0), takeCommands().at(-1)]).toEqual([true, expect.stringContaining('"find"')]);
+});
+
 test.each([
   [undefined, '....', '....'],
   [{ 5: 0, 9: 0, 20: 0 }, 'xxxx', 'x.x.'],

@@ -13,6 +13,7 @@ import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { applyReport } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
+import { createOnlineStateUpdater } from '../../kit/page/createOnlineStateUpdater';
 import { Loading } from './Loading';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import { parseNumber } from '../../kit/readings/parseNumber';
@@ -105,7 +106,7 @@ export class ThermostatLink {
   /** "Export data": the readings that the settings page can export. */
   private readonly daoChuData: TimestampedReading[] = [];
   private cancelLanTimeout?: () => void;
-  private cancelOfflineDelay?: () => void;
+  private readonly showOnlineState: (isOnline: boolean) => void;
   /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
 
@@ -119,6 +120,7 @@ export class ThermostatLink {
     this.mac = mac;
     this.busy = new BusyOverlay(screen);
     this.loading = new Loading(screen);
+    this.showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: dialect.lan,
@@ -212,16 +214,6 @@ export class ThermostatLink {
     if (isOnLine) return;
     this.hasReportedStatus = false;
     this.loading.finish();
-  }
-
-  /**
-   * Waits a moment before it hides the controls, because the device may be back at once. Otherwise, the user would lose
-   * the input that they are typing in.
-   */
-  private showOnlineState(isOnline: boolean) {
-    this.cancelOfflineDelay?.();
-    if (isOnline || !this.state.zaiXian) this.state.zaiXian = isOnline;
-    else this.cancelOfflineDelay = this.screen.runAfter(1000, () => (this.state.zaiXian = false));
   }
 
   /**
