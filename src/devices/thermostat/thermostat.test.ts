@@ -234,6 +234,20 @@ describe('reports', () => {
     expect(link.createSettingsParams().daoChuData).toEqual([['11-14', '23:13:20', '21.25']]);
   });
 
+  test('replaces the reading by an error only while reports say that the controller is unreachable', () => {
+    const { link } = openReporting(BaseThermostat);
+    const faultAfter = (text: string) => {
+      deliver('PROWT', text);
+      return link.readingFault;
+    };
+    const param = JSON.stringify(healthyStatus);
+    expect([faultAfter(`{"ERR":5,"param":${param}}`), faultAfter(`{"param":${param}}`)]).toEqual([
+      'INDEXWENDU01通讯错误',
+      undefined,
+    ]);
+    expect([faultAfter('{"ERR":"5"}'), faultAfter(formatStatus())]).toEqual(['INDEXWENDU01通讯错误', undefined]);
+  });
+
   test('treats code 2 as a sensor fault only in the base family', () => {
     expect(
       [BaseThermostat, SecondThermostat].map(Class => openReporting(Class, { 15: 2 }).link.hasSensorFault),

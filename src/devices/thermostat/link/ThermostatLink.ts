@@ -6,6 +6,7 @@ import { runInAction } from 'mobx';
 
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
+import type { TextKey } from '../../../shell/i18n';
 import { onlineTimeout, type LanFamily } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { formatNumberForCommand } from '../../kit/entry/numberText';
@@ -17,7 +18,7 @@ import { createOnlineStateUpdater } from '../../kit/page/createOnlineStateUpdate
 import { Loading } from './Loading';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { equalsCode, isNonZero, toShortText } from '../../kit/readings/readings';
 import {
   createDeviceSettingsParams,
   createTimestampedReading,
@@ -92,8 +93,13 @@ export class ThermostatLink {
     status: undefined as ThermostatStatus | undefined,
     /** The present temperature, as reported over the LAN. `undefined` while the device sends no datagrams. */
     dangQianWenDu: undefined as number | undefined,
-    /** "Communication error": whether the Wi-Fi module can't reach the controller on its bus. */
+    /**
+     * "Communication error": whether the Wi-Fi module can't reach the controller on its bus. Also `true` after a report
+     * that doesn't say so, and `false` as soon as the user has changed the bus address.
+     */
     tongXunYiChang: false,
+    /** Whether the last report says that the Wi-Fi module can't reach the controller. Its values are then outdated. */
+    isStatusOutdated: false,
     /** What is known about the model of the controller. */
     flags: {} as ModelFlags,
   });
@@ -151,6 +157,11 @@ export class ThermostatLink {
   }
   get hasSensorFault(): boolean {
     return this.state.status !== undefined && this.dialect.isSensorFault(this.state.status.sensor);
+  }
+  /** The text that replaces the reading while the present one is unknown. */
+  get readingFault(): TextKey | undefined {
+    if (this.state.isStatusOutdated) return 'INDEXWENDU01通讯错误';
+    return this.hasSensorFault ? 'INDEXWENDU01传感器异常' : undefined;
   }
   get rules(): ModelRules {
     return { ...getModelRules(this.state.flags), ...this.dialect.ruleOverrides };
@@ -222,6 +233,7 @@ export class ThermostatLink {
    */
   private applyStatus({ ERR, param }: Report, isExported = true): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !equalsCode(ERR, 0);
+    this.state.isStatusOutdated = isNonZero(ERR);
     if (!Array.isArray(param)) return undefined;
     this.wenDuParam = param;
     const status = parseStatus(param);

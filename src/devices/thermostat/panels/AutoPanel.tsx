@@ -35,21 +35,29 @@ export const RelayStateIndicator = observer(({ link }: { link: ThermostatLink })
   ) : null;
 });
 
-/** Shows the reading (`children`) on the left and the work state on the right. */
-export const CurrentStateRow = ({ workState, children }: { workState: ReactNode; children: ReactNode }) => (
+interface CurrentStateRowProps {
+  link: ThermostatLink;
+  workState: ReactNode;
+  children: ReactNode;
+}
+
+/** Shows the reading (`children`) on the left and the work state, if it is known, on the right. */
+export const CurrentStateRow = observer(({ link, workState, children }: CurrentStateRowProps) => (
   <View style={styles.currentState}>
     <View style={styles.left}>{children}</View>
-    <View style={styles.right}>
-      <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
-      {workState}
-    </View>
+    {link.state.isStatusOutdated ? null : (
+      <View style={styles.right}>
+        <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
+        {workState}
+      </View>
+    )}
   </View>
-);
+));
 
 export const CurrentReading = observer(
   ({ link, calibration, badge }: { link: ThermostatLink; calibration: Calibration; badge?: ReactNode }) => (
     <>
-      {link.hasSensorFault ? null : (
+      {link.readingFault ? null : (
         <View style={styles.above}>
           {badge ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
           <CalibrateButton calibration={calibration} />
@@ -85,7 +93,7 @@ type AutoPanelProps = PanelProps & {
 export const AutoPanel = observer(({ link, switches, calibration, workState, children, ...rest }: AutoPanelProps) => (
   <Card>
     <ModeHeader link={link} mode="A" switches={switches} />
-    <CurrentStateRow workState={workState ?? <RelayStateIndicator link={link} />}>
+    <CurrentStateRow link={link} workState={workState ?? <RelayStateIndicator link={link} />}>
       <CurrentReading link={link} calibration={calibration} />
     </CurrentStateRow>
     <ValueRow {...rest} name="setPoint" />

@@ -54,7 +54,7 @@ export const ManualPanel = observer(({ link, switches, calibration, inching, tim
 
 const styles = StyleSheet.create({
   middle: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-around' },
-  reading: { minWidth: 136, alignItems: 'center', gap: 2, paddingBottom: 24 },
+  reading: { minWidth: 136, maxWidth: '100%', alignItems: 'center', gap: 2, paddingBottom: 24 },
   below: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   caption: { fontSize: font.small, color: colors.quiet },
 });

@@ -40,10 +40,10 @@ export const ModeHeader = observer(
 );
 
 export const Reading = observer(({ link, small }: { link: ThermostatLink; small?: boolean }) =>
-  link.hasSensorFault ? (
+  link.readingFault ? (
     <View style={styles.fault} testID="reading">
       <Icon name="warning" size={22} color={colors.accent} />
-      <Text style={styles.faultText}>{t('INDEXWENDU01传感器异常')}</Text>
+      <Text style={styles.faultText}>{t(link.readingFault)}</Text>
     </View>
   ) : (
     <BigReading value={roundDecimal(link.reading, link.rules.decimals)} unit={link.unitSign} small={small} />

@@ -46,10 +46,10 @@ const IconToggle = observer(({ switches, switchName, icons, ...touchProps }: Ico
 
 type AlarmStateIconProps = Pick<PanelProps, 'link' | 'switches'> & { alarm: (typeof alarms)[number] };
 
-/** Shows whether the reading has reached the limit. Shows nothing while the alarm is off or the sensor is faulty. */
+/** Shows whether the reading has reached the limit. Shows nothing while the alarm is off or the reading is unknown. */
 const AlarmStateIcon = observer(({ link, switches, alarm }: AlarmStateIconProps) => {
-  const { status } = link.state;
-  if (!status || !switches.isOn(alarm.toggle) || status.sensor === 1) return null;
+  const { status, isStatusOutdated } = link.state;
+  if (!status || !switches.isOn(alarm.toggle) || status.sensor === 1 || isStatusOutdated) return null;
   if (alarm.isReached(status)) return <AlarmIcon label={t(alarm.text)} />;
   return (
     <View accessible role="img" aria-label={t('正常')}>

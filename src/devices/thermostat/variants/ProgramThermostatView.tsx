@@ -42,7 +42,7 @@ const StatusCard = observer(({ screen: { link, switches, values, fields, calibra
       <CardHeader title={t('SC1000233')}>
         {link.rules.hasDirection ? <DirectionSelector link={link} switches={switches} /> : null}
       </CardHeader>
-      <CurrentStateRow workState={<RelayStateIndicator link={link} />}>
+      <CurrentStateRow link={link} workState={<RelayStateIndicator link={link} />}>
         {[0, 1, 2, 3].includes(status.sensor) ? (
           <CurrentReading
             link={link}

@@ -15,10 +15,11 @@ import { ReadOnlyValue } from '../../kit/page/ReadOnlyValue';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import type { ValueName } from '../controls/Values';
-import type { ThermostatStatus } from '../link/status';
+import type { ThermostatLink } from '../link/ThermostatLink';
 import { AutoPanel } from '../panels/AutoPanel';
 import { CalibrationDialog, PowerOnPicker } from '../panels/dialogs';
 import { ManualPanel } from '../panels/ManualPanel';
+import { Reading } from '../panels/Reading';
 import { EmergencyStopTimerCard } from '../panels/timerTiles';
 import { KeyboardInput } from '../panels/KeyboardInput';
 import { formatRuntime } from './durations';
@@ -33,7 +34,8 @@ function formatSetPoint(setPoint: string | undefined, unit: string): string {
   return Number(setPoint) <= 0 ? '---' : setPoint + unit;
 }
 
-const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }) => {
+const InfoPanel = observer(({ link }: { link: ThermostatLink }) => {
+  const { status, isStatusOutdated } = link.state;
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   // Models whose unit can't be changed measure in °C.
   const unit = unitSymbol(status?.unit, '℉', '℃');
@@ -45,13 +47,17 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
       </Card>
       <Card style={styles.facts}>
         <View style={styles.reading}>
-          <BigReading value={reading} unit={unit} testID="panel-reading" />
+          {isStatusOutdated ? (
+            <Reading link={link} />
+          ) : (
+            <BigReading value={reading} unit={unit} testID="panel-reading" />
+          )}
         </View>
         <ReadOnlyValue style={styles.fact} name={keepChinese('设定值:')} value={formatSetPoint(setPoint, unit)} />
         <ReadOnlyValue
           style={styles.fact}
           name={keepChinese('状态:')}
-          value={sensorTexts[status?.sensor ?? NaN] ?? '--'}
+          value={(!isStatusOutdated && sensorTexts[status?.sensor ?? NaN]) || '--'}
         />
         <ReadOnlyValue style={styles.fact} name={keepChinese('波动值:')} value={fluctuation + unit} />
         <ReadOnlyValue style={styles.fact} name={keepChinese('时间段:')} value={keepChinese(`${period}分钟`)} />
@@ -69,7 +75,7 @@ const Controls = observer(({ screen }: { screen: RunLogThermostat }) => {
       {status?.mode === 'A' ? <AutoPanel {...{ link, switches, values, renderInput, calibration }} /> : null}
       {status?.mode === 'A' ? <EmergencyStopTimerCard timers={timers} /> : null}
       {status?.mode === 'M' ? <ManualPanel {...{ link, switches, calibration, inching, timers }} /> : null}
-      <InfoPanel status={status} />
+      <InfoPanel link={link} />
     </>
   );
 });
