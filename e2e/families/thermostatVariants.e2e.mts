@@ -230,6 +230,7 @@ test.concurrent('a heating pad still shows new reports after a visit to the temp
   const desk = await openDevice('00:0A', 'Home', { state: { 3: 0 } });
   const { page, setControl } = desk;
   await page.getByText('3th sensor not connected').waitFor();
+  await page.getByRole('switch', { name: 'ON', exact: true, checked: true }).waitFor();
   await setControl('switch', 'sleep');
   await drag(page.getByTestId('temp'), 1.05);
   await soon(async () => expect(await desk.getCommands(/s_temp/)).toEqual(['{"method":"s_temp","param":80']));

@@ -86,7 +86,7 @@ const timerButtons = [
 
 /** `texts` are the labels while the button is off and while it is on. */
 const toggleButtons = [
-  { button: 'switch', icon: 'power', texts: ['SHEBEICAOZUO开机', 'KAIJIBANG关机'] },
+  { button: 'switch', icon: 'power', texts: ['关机', '开机'] },
   { button: 'sleep', icon: 'sleep', texts: ['DIANRETAN睡眠', 'DIANRETAN睡眠'] },
   { button: 'lock', icon: 'lock', texts: ['DIANRETAN童锁', 'DIANRETAN童锁'] },
 ] as const;
