@@ -163,6 +163,7 @@ describe('commands', () => {
       return takeBrokerCalls(mac).length;
     });
     expect([sent, toasts.top?.text]).toEqual([[0, 1, 1, 0], `Between ${expectedRange}`]);
+    expect(screen.values.getValueConfig(name).maxIntegerDigits).toBeGreaterThanOrEqual(String(max).length);
   });
 
   const highAlarm = { 10: 1, 3: 60 };

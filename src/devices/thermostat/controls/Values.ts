@@ -45,12 +45,13 @@ export class Values {
     const { delay, allowsNegativeAddress = false } = this.limits;
     const unit = getUnit(state.status);
     const unitSign = state.status ? this.link.unitSign : '';
+    const range = rules.temperatureRange[unit];
     const degrees = {
-      range: rules.temperatureRange[unit],
+      range,
       unit: unitSign,
       decimalPlaces: rules.decimals,
       allowNegative: true,
-      maxIntegerDigits: 3,
+      maxIntegerDigits: range[1] > 999 ? 4 : 3,
     };
     const whole = { decimalPlaces: 0, allowNegative: false, maxIntegerDigits: 3 };
     // prettier-ignore
