@@ -77,12 +77,15 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     applyReport(this.sliderValues, { light_lv: clampLevel(backlight), sleep: clampLevel(minutes) });
   }
 
-  /** Renames the channel. */
+  /** Renames the channel. The dialog stays open until the back end has accepted the name. */
   async xiuGaiTongDaoNickName(): Promise<void> {
-    const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
+    const { state } = this;
+    const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = state;
     if (!channel) return;
-    this.state.nowUpdateTongDao = undefined;
-    await renameDevice(this, channel.businessId, nickName, true);
+    const isAccepted = await renameDevice(this, channel.businessId, nickName, true);
+    // Meanwhile, the user may have opened the dialog for another name.
+    const isSameEntry = state.nowUpdateTongDao === channel && state.nowUpdateSheBeiNickName === nickName;
+    if (isAccepted && isSameEntry) state.nowUpdateTongDao = undefined;
   }
 
   get rows(): SettingsRows {

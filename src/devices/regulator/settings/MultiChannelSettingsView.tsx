@@ -12,7 +12,7 @@ const MultiChannelSettingsView = ({ screen }: { screen: MultiChannelSettings }) 
         visible={state.nowUpdateTongDao !== undefined}
         name={state.nowUpdateSheBeiNickName}
         onChange={name => (state.nowUpdateSheBeiNickName = name)}
-        onConfirm={() => void screen.xiuGaiTongDaoNickName()}
+        onConfirm={() => screen.xiuGaiTongDaoNickName()}
         onPressOutside={() => (state.nowUpdateTongDao = undefined)}
       />
     </SettingsPage>

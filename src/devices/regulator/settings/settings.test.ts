@@ -101,9 +101,10 @@ describe('the settings page', () => {
     expect(line('light_lv')).toBe('Backlight=5');
   });
 
-  test('shows a new channel name on the controller’s screen once the back end has accepted it, even after the page closed', async () => {
+  test('keeps a refused channel name in the dialog, and shows an accepted one on both screens, even after the page closed', async () => {
     const { controllerPage, page, tap } = open();
     const names: string[] = [];
+    const namesInDialog: string[] = [];
     onTestFinished(autorun(() => void names.push(controllerPage.getChannelName(0))));
     for (const [name, success] of [
       ['Refused', false],
@@ -116,7 +117,9 @@ describe('the settings page', () => {
       void page.xiuGaiTongDaoNickName();
       if (name === 'Late') page.unmount();
       await advanceTime();
+      if (page.isOpen && page.state.nowUpdateTongDao) namesInDialog.push(page.state.nowUpdateSheBeiNickName);
     }
+    expect(namesInDialog).toEqual(['Refused']);
     expect(names).toEqual(['Bed', 'Tray', 'Late']);
     expect(backEnd.requests.at(-1)?.text).toBe('{businessId:"c1",nickName:"Late"}');
   });
