@@ -79,9 +79,11 @@ export class MotorDialogs {
   private sendValue(method: ValueMethod, value: string, unit: number): boolean {
     switch (method) {
       case 'dly':
-      case 'opt':
-        this.link.commonArrayMessage(method, calTimeMQVal(value, unit));
-        return true;
+      case 'opt': {
+        const time = calTimeMQVal(value, unit);
+        if (time) this.link.commonArrayMessage(method, time);
+        return time !== undefined;
+      }
       case 'fre':
         this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
         return true;

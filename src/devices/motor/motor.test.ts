@@ -110,7 +110,7 @@ describe('commands', () => {
     [['fre [500,0]', 'f-u [500,0]'], () => enterInDialog('freqTopLimit', '500', 0)],
     [['dly [50,2]'], () => enterInDialog('yanShiTime', '5.0', 0)],
     [['dly [5,2]'], () => enterInDialog('yanShiTime', '.5', 0)],
-    [['opt [30,3]'], () => enterInDialog('zuiDaTime', '30', 1)],
+    [['opt [30,0]'], () => enterInDialog('zuiDaTime', '0.5', 1)],
     [['duty 503'], () => typeIntoField('duty', '50.3'), fineMode],
     [['duty 800'], () => typeIntoField('duty', '90'), fineMode],
     [['duty 10'], () => typeIntoField('duty', '0')],
@@ -150,7 +150,8 @@ describe('commands', () => {
     report();
     enterInDialog('freqLowerLimit', '11', 1);
     enterInDialog('freqTopLimit', '49', 0);
-    expect(alerts.map(({ title }) => title)).toEqual(['Value Out Of Range!', 'Value Out Of Range!']);
+    enterInDialog('zuiDaTime', '-3', 0);
+    expect(alerts.map(({ title }) => title)).toEqual(Array(3).fill('Value Out Of Range!'));
     while (alerts.length) answerAlert();
     enterInDialog('zuiDaTime', '.', 0);
     vi.advanceTimersByTime(600);

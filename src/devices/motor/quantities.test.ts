@@ -38,8 +38,11 @@ test.each([
   ['1.257', 0, [125, 1], '1.25'],
   ['1000.5', 0, [9999, 2], '999.9'],
   ['20000', 0, [9999, 0], '9999'],
-  ['-3', 0, [0, 0], '0'],
-  ['2.5', 1, [2, 3], '2'],
+  ['0', 0, [0, 0], '0'],
+  ['30', 1, [30, 3], '30'],
+  ['0.5', 1, [30, 0], '30'],
+  ['2.05', 1, [123, 0], '123'],
+  ['200.5', 1, [200, 3], '200'],
 ] as const)(
   'converts the entered time %s in the unit %d, and formats the result',
   (entry, unit, pair, formattedTime) => {
@@ -47,6 +50,16 @@ test.each([
     expect(parseFreq(pair[0], pair[1])).toBe(formattedTime);
   },
 );
+
+test('refuses times that would be sent as 0, which means no limit', () => {
+  const entries = [
+    ['-3', 0],
+    ['0.004', 0],
+    ['-3', 1],
+    ['0.001', 1],
+  ] as const;
+  expect(entries.map(([entry, unit]) => calTimeMQVal(entry, unit))).toEqual(entries.map(() => undefined));
+});
 
 test('each position of the slider has a frequency that leads back to the same position', () => {
   const edges = [999, 1000, 1899, 1900, 2799, 2800, 2850].map(position => setFreqBySliderValue(position, 0).value);

@@ -48,14 +48,29 @@ export function calFreqMQVal(entry: unknown, unit: number, workMode: number): Va
   return kHz < 100 ? [toScaledInteger(entry, 1), 2] : [Math.min(toScaledInteger(entry, 0), 150), 3];
 }
 
-/** Limits a time to the range of the controller. */
-const checkTimeVal = (value: number): number => getSliderVal(value || 0, 9999, 0);
+/** The highest number in a command for a time, whatever its unit. */
+const maxTimeValue = 9999;
 
-/** Converts an entered time for a command. Needs the typed text, because "5.0" is sent with one decimal. */
-export function calTimeMQVal(entry: string, unit: number): ValueAndCode {
-  if (unit === 1) return [checkTimeVal(toScaledInteger(entry, 0)), 3];
+/**
+ * Converts an entered time for a command. Needs the typed text, because "5.0" is sent with one decimal. Returns
+ * `undefined` for negative times, and for times that are so short that they would be sent as 0, which means no limit.
+ */
+export function calTimeMQVal(entry: string, unit: number): ValueAndCode | undefined {
+  const time = Number(entry);
+  const [value, code] = unit === 1 ? convertMinutes(time) : convertSeconds(entry);
+  if (time < 0 || (time > 0 && value === 0)) return undefined;
+  return [Math.min(value, maxTimeValue), code];
+}
+
+/** The controller only accepts whole minutes, so other times are sent in seconds, unless they are too long for that. */
+function convertMinutes(minutes: number): ValueAndCode {
+  const seconds = Math.round(minutes * 60);
+  return Number.isInteger(minutes) || seconds > maxTimeValue ? [Math.trunc(minutes), 3] : [seconds, 0];
+}
+
+function convertSeconds(entry: string): ValueAndCode {
   const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
-  return [checkTimeVal(toScaledInteger(entry, decimals)), decimalsByCode.indexOf(decimals)];
+  return [toScaledInteger(entry, decimals), decimalsByCode.indexOf(decimals)];
 }
 
 /** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
