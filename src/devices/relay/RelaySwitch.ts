@@ -127,14 +127,13 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   /** Sets the duty cycle of the PWM output, in percent. */
   setZhanKongBi(duty: number) {
-    this.busy.showWithoutTimeout();
-    this.link.sendCommand(() => sendPwmDuty(this, duty));
+    this.busy.showThenSendCommand(this.link, () => sendPwmDuty(this, duty));
   }
 
   /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
     const send = () => sendPwmSwitchState(this, on);
-    this.busy.showWithoutTimeout();
+    this.busy.caoZuoZhongEnable();
     setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendCommand(send));
   }
 

@@ -333,6 +333,20 @@ describe('while the broker is disconnected', () => {
   });
 });
 
+test('if a relay misses a new duty cycle, it is queried after ten seconds, and the screen shows the real one', () => {
+  const screen = openDeviceScreen(RelaySwitch, device);
+  deliver('returnpwmduty', '{"switch":1,"duty":40}');
+  takeCalls();
+  // The slider changes the state while the user drags it.
+  screen.state.duty = 90;
+  screen.setZhanKongBi(90);
+  vi.advanceTimersByTime(10_000);
+  expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
+  expect(takeCalls().at(-1)).toContain('readpwmduty');
+  deliver('returnpwmduty', '{"switch":1,"duty":40}');
+  expect(screen.state.duty).toBe(40);
+});
+
 test('hold times are limited while the user types, and an empty hold time is not saved', () => {
   const screen = openDeviceScreen(RelaySwitch, device);
   const { inching } = screen;
