@@ -3,7 +3,6 @@
  * and make the receiver learn which signals of a remote control belong to them.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
@@ -205,7 +204,8 @@ export class Receiver extends Screen<DeviceParams> {
       inputMaxLength: 6,
       text: t('YAOKONG频率范围'),
       onSubmit: entry => {
-        const megahertz = clamp(Number(entry), 310, 580);
+        const megahertz = Number(entry);
+        if (megahertz < 310 || megahertz > 580) return this.toast(t('DIANJI输入数值错误'));
         this.commonSingleMessage('fre', roundDecimal(megahertz, 2)!);
         this.freqModal.close();
       },

@@ -63,8 +63,7 @@ test.each<[text: string, showsOverlay: boolean, action: () => void]>([
   ['"wechat","param":0', true, () => receiver.setWeiXinNotice(false)],
   ['"fre","param":433.90', true, enterFrequency('433.9')],
   ['"fre","param":315.50', true, enterFrequency('315.5')],
-  ['"fre","param":310.00', true, enterFrequency('5')],
-  ['"fre","param":580.00', true, enterFrequency('600')],
+  ['"fre","param":580.00', true, enterFrequency('580')],
 ])('sends the command %s', (text, showsOverlay, action) => {
   reportLearningKey(0);
   action();
@@ -72,14 +71,14 @@ test.each<[text: string, showsOverlay: boolean, action: () => void]>([
   expect(isOverlayShown()).toBe(showsOverlay);
 });
 
-test('an empty frequency is not sent, and the dialog stays open', () => {
+test.each([
+  ['', 'Cannot be empty'],
+  ['4339', 'Value Out Of Range!'],
+  ['43.39', 'Value Out Of Range!'],
+])('the frequency "%s" is not sent, and the dialog stays open', (text, toast) => {
   reportLearningKey(0);
-  enterFrequency('')();
-  expect([takeBrokerCalls(mac), takeToast(), receiver.freqModal.state.request]).toMatchObject([
-    [],
-    'Cannot be empty',
-    {},
-  ]);
+  enterFrequency(text)();
+  expect([takeBrokerCalls(mac), takeToast(), receiver.freqModal.state.request]).toMatchObject([[], toast, {}]);
 });
 
 test.each<[list: string, state: object, learned: Key[]]>([
