@@ -96,6 +96,23 @@ test('switches between the transports, and uses only one at a time for commands 
   expect([radio.scanning, link.toRouteParams().connStat]).toEqual([true, 2]);
 });
 
+test('the device is offline if the broker says so and neither Bluetooth nor the LAN has connected for ten seconds', async () => {
+  const { link } = openLink();
+  const reportOnline = (isOnLine: boolean) => broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
+  expect(link.isOnline).toBe(true);
+  reportOnline(false);
+  expect(link.isOnline).toBe(undefined);
+  await connectBluetooth();
+  await advance(20_000);
+  expect(link.isOnline).toBe(true);
+  radio.disconnect('near');
+  expect(link.isOnline).toBe(undefined);
+  await advance(10_001);
+  expect(link.isOnline).toBe(false);
+  reportOnline(true);
+  expect(link.isOnline).toBe(true);
+});
+
 test.each([
   ['power', [], ''],
   ['group', ['1 by 1'], '10.0.0.50'],

@@ -5,7 +5,8 @@ import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
-import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
+import { wifiModuleMac } from './commandTexts';
+import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
@@ -19,6 +20,8 @@ interface Family {
 
 /** The longest delay to expect for a report over the broker, in ms. */
 const maxBrokerDelay = 3000;
+/** How long it may take to connect over Bluetooth or the LAN, in ms. */
+const directConnectionTimeout = 10_000;
 
 const families = {
   power: {
@@ -70,13 +73,20 @@ export interface MultiTransportLinkOptions extends Pick<
 }
 
 export class MultiTransportLink {
-  private readonly state = observableState<{ connType: ConnType }>({ connType: 1 });
+  private readonly state = observableState({
+    connType: 1 as ConnType,
+    /** Whether the device is connected to the broker. `undefined` until the broker delivers its online status. */
+    isOnlineAtBroker: undefined as boolean | undefined,
+    /** Whether Bluetooth and the LAN still have time to connect. */
+    mayConnectDirectly: true,
+  });
   readonly broker: DeviceLink;
   readonly bluetooth: BluetoothConnector;
   readonly lan: LanLink;
   private isClosed = false;
   /** Returns the time since the app last sent a message over Bluetooth or the LAN, in ms. */
   private timeSinceDirectCommand = () => Infinity;
+  private cancelDirectTimeout?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -99,7 +109,9 @@ export class MultiTransportLink {
       needsData,
       refreshOn,
       reportHandlers: {
-        ...onlineReportHandler(macAddress),
+        [`returnisonline${wifiModuleMac(macAddress)}`]: ({ isOnLine }) => {
+          this.state.isOnlineAtBroker = isOnLine !== false;
+        },
         ...Object.fromEntries(otherHandlers),
         [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, 1)),
         [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(handleReturnPort) : handleReturnPort,
@@ -130,6 +142,25 @@ export class MultiTransportLink {
   }
 
   /**
+   * Whether the device can be reached. `undefined` if the broker says that it is offline, but Bluetooth or the LAN may
+   * still connect. The screen must subscribe to "returnisonline".
+   */
+  get isOnline(): boolean | undefined {
+    const { connType, isOnlineAtBroker, mayConnectDirectly } = this.state;
+    if (connType !== 1 || isOnlineAtBroker !== false) return true;
+    return mayConnectDirectly ? undefined : false;
+  }
+
+  private waitForDirectConnection(): void {
+    this.state.mayConnectDirectly = true;
+    this.cancelDirectTimeout?.();
+    this.cancelDirectTimeout = this.screen.startTimeout(
+      directConnectionTimeout,
+      () => (this.state.mayConnectDirectly = false),
+    );
+  }
+
+  /**
    * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than
    * the command.
    */
@@ -146,6 +177,7 @@ export class MultiTransportLink {
     const from = this.connType;
     if (to === from || this.isClosed) return;
     this.state.connType = to;
+    if (to === 1) this.waitForDirectConnection();
     runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
   };
@@ -176,6 +208,7 @@ export class MultiTransportLink {
    * has closed, call this and `lan.open()` to take the link back.
    */
   scanBluetoothSoon(): void {
+    this.waitForDirectConnection();
     this.screen.runAfter(500, () => void this.bluetooth.connectOrScan());
   }
 
