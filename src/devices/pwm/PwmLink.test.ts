@@ -155,6 +155,28 @@ test.each([2, 3] as const)('uses transport %d again after a subpage, and gets ea
   }
 });
 
+test.each([1, 2, 3] as const)(
+  'the pages of a generator say that it is offline, unless transport %d is a direct one',
+  async transport => {
+    const { screen, openLimits, openOperation } = await openGeneratorOver(transport);
+    const reportPresence = (isOnLine: boolean) =>
+      mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine, version: 'V1' }));
+    await advanceTime(10_000);
+    // Some other reports are ignored for a while after a direct command.
+    screen.handleChangeMode(1);
+    reportPresence(false);
+    expect(screen.link.isOnline).toBe(transport !== 1);
+    // A new page may still connect.
+    expect(openLimits().link.isOnline).toBe(transport !== 1 || undefined);
+    // The settings are always sent over the broker.
+    expect(openOperation().rows[1]).toMatchObject({ kind: 'warning' });
+    await advanceTime(30_000);
+    expect(screen.link.isOnline).toBe(false);
+    reportPresence(true);
+    expect(screen.link.isOnline).toBe(true);
+  },
+);
+
 test('a subpage uses the LAN for 15 s without a datagram, but not if it opened before the device reported its address', async () => {
   const first = await openGeneratorOver(3);
   await advanceTime(10_000);

@@ -54,6 +54,7 @@ export class PwmLink extends MultiTransportLink {
   /** Route parameters for a subpage, which opens its own socket. */
   get routeParams(): LinkRouteParams {
     const { connType, connStat, realIp, remoteIP, remotePort, udpIsConnect } = this.toRouteParams();
-    return { connType, connStat, realIp, remoteIP, remotePort, udpIsConnect };
+    const { isOnlineAtBroker } = this;
+    return { connType, connStat, realIp, remoteIP, remotePort, udpIsConnect, isOnlineAtBroker };
   }
 }

@@ -43,6 +43,7 @@ const families = {
 export interface LinkRouteParams extends LanEndpoint {
   connType: ConnType;
   connStat: ConnStat;
+  isOnlineAtBroker?: boolean;
 }
 
 export interface MultiTransportLinkOptions extends Pick<
@@ -98,9 +99,10 @@ export class MultiTransportLink {
     const ifAccepted = (handler: (report: Report) => void) => (report: Report) => {
       if (family.acceptsBrokerReports(this)) handler(report);
     };
-    const otherHandlers = Object.entries(options.reportHandlers ?? {}).map(
-      ([topic, handler]) => [topic, ifAccepted(handler)] as const,
+    const otherHandlers = Object.fromEntries(
+      Object.entries(options.reportHandlers ?? {}).map(([topic, handler]) => [topic, ifAccepted(handler)]),
     );
+    const onlineTopic = `returnisonline${wifiModuleMac(macAddress)}`;
     const handleReturnPort = (report: Report) => {
       if (!options.inheritedLink) this.lan.handleReturnPort(report);
     };
@@ -109,10 +111,11 @@ export class MultiTransportLink {
       needsData,
       refreshOn,
       reportHandlers: {
-        [`returnisonline${wifiModuleMac(macAddress)}`]: ({ isOnLine }) => {
-          this.state.isOnlineAtBroker = isOnLine !== false;
+        ...otherHandlers,
+        [onlineTopic]: report => {
+          this.state.isOnlineAtBroker = report['isOnLine'] !== false;
+          otherHandlers[onlineTopic]?.(report);
         },
-        ...Object.fromEntries(otherHandlers),
         [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, 1)),
         [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(handleReturnPort) : handleReturnPort,
       },
@@ -139,6 +142,11 @@ export class MultiTransportLink {
   /** The transport for commands. It is observable, so views that read it update when it changes. */
   get connType(): ConnType {
     return this.state.connType;
+  }
+
+  /** Whether the device is connected to the broker. `undefined` until the broker delivers its online status. */
+  get isOnlineAtBroker(): boolean | undefined {
+    return this.state.isOnlineAtBroker;
   }
 
   /**
@@ -197,7 +205,9 @@ export class MultiTransportLink {
     this.lan.open();
   }
 
-  private restoreLinkState({ connType = 1, connStat = 2, ...endpoint }: Partial<LinkRouteParams>): void {
+  private restoreLinkState(params: Partial<LinkRouteParams>): void {
+    const { connType = 1, connStat = 2, isOnlineAtBroker, ...endpoint } = params;
+    this.state.isOnlineAtBroker = isOnlineAtBroker;
     this.bluetooth.state.connStat = connStat;
     if (connType === 2) this.changeConnType(2);
     this.lan.takeOverAddresses(endpoint, connType === 3);

@@ -42,12 +42,10 @@ export class Generator extends Screen<DeviceParams> {
   readonly sheBeiData: Status;
   readonly channels: Channel[];
   readonly state = observableState({ hasReported: false, limits: [] as (Limits | undefined)[] });
-  /** The settings of the device itself. The settings screen needs them and the next two fields as route parameters. */
+  /** The settings of the device itself. The settings screen needs them and the next field as route parameters. */
   private settingParam: Settings | undefined;
   /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
-  /** Whether the device is online. */
-  private zaiXian = false;
 
   constructor(
     navigation: ScreenNavigation<DeviceParams>,
@@ -74,10 +72,7 @@ export class Generator extends Screen<DeviceParams> {
         },
       },
       reportHandlers: {
-        [`returnisonline${macAddress}`]: ({ isOnLine, version }) => {
-          this.guJianVersion = asOptionalText(version) ?? '';
-          this.zaiXian = Boolean(isOnLine);
-        },
+        [`returnisonline${macAddress}`]: ({ version }) => (this.guJianVersion = asOptionalText(version) ?? ''),
       },
     });
   }
@@ -210,11 +205,11 @@ export class Generator extends Screen<DeviceParams> {
 
   /** "More operations": opens the settings screen. */
   gengDuoCaoZuo(): void {
-    const { device, settingParam, zaiXian, guJianVersion } = this;
+    const { device, settingParam, guJianVersion } = this;
     const nullIfZero = (value: number | undefined) => (value === 0 ? null : value);
     this.navigation.navigate(this.kind.operationRoute, {
       ...createDeviceSettingsParams(device),
-      zaiXian,
+      zaiXian: this.link.isOnlineAtBroker ?? false,
       isShare: device.share,
       guJianVersion,
       chanPinGuJianVersion: nullIfZero(settingParam?.firmware),

@@ -1,4 +1,5 @@
 /** The main screen of a generator: power switch, waves, work modes, and the panels of the selected mode. */
+import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -7,6 +8,7 @@ import { Card, Page } from '../../../widgets/Page';
 import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { dual, single } from '../generatorKinds';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { Generator } from './Generator';
 import { PowerPanel } from './PowerPanel';
@@ -14,11 +16,23 @@ import { PanelView } from './PanelView';
 import { WaveDisplay } from './WaveDisplay';
 
 export function GeneratorView({ screen }: { screen: Generator }) {
-  if (!screen.isLoaded) return <WaitingForDevice />;
+  const { isOnline } = screen.link;
+  if (!screen.isLoaded && isOnline !== false) return <WaitingForDevice />;
+  return (
+    <Page testID="generator">
+      <WhileOnline isOnline={isOnline}>
+        <Controls screen={screen} />
+      </WhileOnline>
+      <KeypadView keypad={screen.keypad} />
+    </Page>
+  );
+}
+
+const Controls = observer(({ screen }: { screen: Generator }) => {
   const { workMode } = screen.sheBeiData;
   const tabs = screen.modes.map(({ label }, value) => ({ label: t(label), value, testID: `mode-${value}` }));
   return (
-    <Page testID="generator">
+    <>
       <PowerPanel screen={screen} />
       <WaveDisplay screen={screen} />
       <View style={styles.modes}>
@@ -38,10 +52,9 @@ export function GeneratorView({ screen }: { screen: Generator }) {
           </View>
         ))}
       </View>
-      <KeypadView keypad={screen.keypad} />
-    </Page>
+    </>
   );
-}
+});
 
 export default createScreenVariants(Generator, GeneratorView, { dual, single });
 

@@ -15,7 +15,7 @@ import type { ValueName } from './valueRows';
 vi.mock('../../../widgets/charts/live/WaveBar', { spy: true });
 vi.mock('../../../widgets/slider/DragSlider', { spy: true });
 
-const { sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
+const { mocks, sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
 const kinds = { dual, single };
 
 /** Finds the first panel with this value of a channel, in any mode. */
@@ -67,6 +67,17 @@ test('shows each reported value in the right place', () => {
     `${head}12.34vPulse 77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
   );
   expect(singleGenerator.getActiveSwitches()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
+});
+
+test('shows that the generator is offline instead of its last state', () => {
+  const { getText } = renderGenerator(dual);
+  const reportPresence = (isOnLine: boolean) =>
+    act(() => mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine })));
+  act(() => void vi.advanceTimersByTime(10_000));
+  reportPresence(false);
+  expect(getText()).toBe('The device is offline and can not operate on it');
+  reportPresence(true);
+  expect(getText()).toContain('Freq20.0KHz');
 });
 
 test('waits for the status and all limits, ignores reports without a list, and shows invalid values as 0', () => {

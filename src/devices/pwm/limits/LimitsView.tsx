@@ -16,36 +16,39 @@ import { KeypadView } from '../../kit/entry/KeypadView';
 import { shiftAndRound } from '../../kit/readings/decimals';
 import { dual, single } from '../generatorKinds';
 import type { Limits } from '../protocol';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmSettingPage } from './PwmSettingPage';
 
 function LimitsView({ screen }: { screen: PwmSettingPage }) {
-  const { limits } = screen;
+  const { limits, link } = screen;
   if (!limits) return <WaitingForDevice />;
   return (
     <Page testID="limits">
-      {screen.ranges.map(range => (
-        <Card key={range.title} style={styles.card}>
-          <CardHeader title={range.title}>
-            <Text style={styles.hint}>{range.hint}</Text>
-          </CardHeader>
-          <View style={styles.line}>
-            {range.bounds.map((bound, n) => (
-              <Fragment key={bound.field}>
-                {n ? <Text style={styles.between}>~</Text> : null}
-                <ValueBox
-                  label={bound.title}
-                  value={bound.text}
-                  onPress={() => screen.editBound(range, bound)}
-                  style={styles.box}
-                  testID={bound.field}
-                />
-              </Fragment>
-            ))}
-          </View>
-        </Card>
-      ))}
-      <AnalogCard screen={screen} limits={limits} />
+      <WhileOnline isOnline={link.isOnline}>
+        {screen.ranges.map(range => (
+          <Card key={range.title} style={styles.card}>
+            <CardHeader title={range.title}>
+              <Text style={styles.hint}>{range.hint}</Text>
+            </CardHeader>
+            <View style={styles.line}>
+              {range.bounds.map((bound, n) => (
+                <Fragment key={bound.field}>
+                  {n ? <Text style={styles.between}>~</Text> : null}
+                  <ValueBox
+                    label={bound.title}
+                    value={bound.text}
+                    onPress={() => screen.editBound(range, bound)}
+                    style={styles.box}
+                    testID={bound.field}
+                  />
+                </Fragment>
+              ))}
+            </View>
+          </Card>
+        ))}
+        <AnalogCard screen={screen} limits={limits} />
+      </WhileOnline>
       <KeypadView keypad={screen.keypad} />
     </Page>
   );

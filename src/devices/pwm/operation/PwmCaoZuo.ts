@@ -117,6 +117,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     };
     return [
       createSection('DIANYUAN产品信息'),
+      this.link.isOnlineAtBroker === false && { kind: 'warning', id: 'offline', label: t('SC100089') },
       info.createNameRow(),
       info.createWifiWarningRow(),
       info.createWifiFirmwareRow(() => upgrades.guJianShengJi()),
