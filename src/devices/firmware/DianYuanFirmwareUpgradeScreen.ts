@@ -1,8 +1,6 @@
 /** Upgrades the firmware of a power supply, and shows the stages that it reports. */
-import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import {
-  upgradeFailureText,
   isFailureReport,
   progressPercent,
   productUpgradeCommand,
@@ -45,11 +43,8 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
   protected applyReport(report: Report): void {
     const stepCode = parseNumber(report.code);
     const percent = stagePercent[stepCode];
-    if (isFailureReport(report)) {
-      const { err = '--' } = report;
-      this.toast(upgradeFailureText(err));
-      this.run.fail(t('升级失败'), String(err));
-    } else if (stepCode === upgradeStages.writing) {
+    if (isFailureReport(report)) this.failWithCode(report.err);
+    else if (stepCode === upgradeStages.writing) {
       const writePct = progressPercent(report);
       this.run.showProgress({ stepCode, writePct, percent: percent! + writePct * writingShare });
     } else if (percent !== undefined) this.run.showProgress({ stepCode, percent });

@@ -1,21 +1,21 @@
-/** Upgrades the firmware of a PWM generator, and shows the steps. This upgrade has no timeout. */
+/** Upgrades the firmware of a PWM generator, and shows the steps. */
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import {
   compareVersions,
-  upgradeFailureText,
   isFailureReport,
   productUpgradeCommand,
   upgradeStages,
   formatVersionCode,
 } from '../kit/firmware/firmware';
+import { productUpgradeTimeout } from '../kit/firmware/Upgrade';
 import { UpgradeRun } from './UpgradeRun';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';
 
 export class FirmwareUpgradeScreen extends UpgradeScreen {
-  readonly run = new UpgradeRun(this, this.firmware);
+  readonly run = new UpgradeRun(this, this.firmware, { reportTimeout: productUpgradeTimeout });
   readonly currentVersion = this.params.chanPinGuJianVersion ?? '--';
   readonly latestVersion = this.params.lastGuJianBanBen ?? '--';
   protected readonly confirmationText = 'DIANYUAN确定要升级产品固件吗';
@@ -58,10 +58,9 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
     else super.handleMainPress();
   }
 
-  /** An error only causes a toast, because the upgrade may still continue. */
   protected applyReport(report: Report): void {
     const stepCode = parseNumber(report.code);
-    if (isFailureReport(report)) this.toast(upgradeFailureText(report.err));
+    if (isFailureReport(report)) this.failWithCode(report.err);
     else if (stepCode === upgradeStages.complete) this.run.finish();
     else if (stepCode === upgradeStages.writing)
       this.run.showProgress({ stepCode, writePct: parseNumber(report.percent) * 10 || 0 });

@@ -6,7 +6,7 @@ import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { ProgressBar } from '../../widgets/indicators/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { StepTimeline } from './UpgradeProgress';
+import { StepTimeline, UpgradeError } from './UpgradeProgress';
 import { FirmwareUpgradeScreen } from './FirmwareUpgradeScreen';
 import { Hint, NewVersionHint, UpgradePage, VersionComparison } from './UpgradePage';
 
@@ -48,12 +48,13 @@ const PwmUpgradeView = ({ screen }: { screen: FirmwareUpgradeScreen }) => {
     if (activeIdx > writingStep) return t('全部分包写入完成等待设备重启');
     return activeIdx === writingStep ? <WritingProgress percent={writePct} /> : t(detail);
   };
+  const hasFailed = uiState === 'fail';
   return (
     <UpgradePage screen={screen}>
-      {uiState === 'idle' ? (
+      {uiState === 'idle' || hasFailed ? (
         <>
           <VersionComparison screen={screen} />
-          <NewVersionHint screen={screen} />
+          {hasFailed ? <UpgradeError run={screen.run} /> : <NewVersionHint screen={screen} />}
         </>
       ) : (
         <>

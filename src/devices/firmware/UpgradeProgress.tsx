@@ -59,13 +59,19 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
           <Text style={styles.quiet}>{isDone ? t('设备已重启新固件') + latestVersion : shownDetail}</Text>
         </View>
       </Card>
-      {isFailed && failErr ? (
-        <View role="alert" style={styles.error}>
-          <Icon name="warning" size={22} color={colors.bad} />
-          <Text style={styles.errorText}>{upgradeFailureText(failErr)}</Text>
-        </View>
-      ) : null}
+      {isFailed && failErr ? <UpgradeError run={run} /> : null}
     </>
+  );
+});
+
+/** Says why the upgrade has failed. */
+export const UpgradeError = observer(({ run }: { run: UpgradeRun }) => {
+  const { failTitle, failErr } = run.state;
+  return (
+    <View role="alert" style={styles.error}>
+      <Icon name="warning" size={22} color={colors.bad} />
+      <Text style={styles.errorText}>{failErr ? upgradeFailureText(failErr) : failTitle}</Text>
+    </View>
   );
 });
 

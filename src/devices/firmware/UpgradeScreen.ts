@@ -101,7 +101,8 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     if (!this.formatUpgradeCommand()) return this.showMissingDataToast();
     askToConfirm(this, t(this.confirmationText), () => {
       // Another phone may have started the upgrade before the user confirmed it here.
-      if (this.run.state.uiState !== 'idle') return;
+      const { uiState } = this.run.state;
+      if (uiState !== 'idle' && uiState !== 'fail') return;
       if (isUpToDate(this.currentVersion, this.latestVersion)) this.toast(t('SC1000350'));
       else this.sendUpgrade();
     });
@@ -116,6 +117,12 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
       if (this.run.state.uiState === 'running') return;
       this.run.start(() => this.link.publish(`ServerProducerToClient${this.macAddress}`, text));
     }, afterConnecting);
+  }
+
+  /** Shows the error that a product has reported. If the upgrade continues nevertheless, its next report replaces it. */
+  protected failWithCode(err: unknown = '--'): void {
+    this.toast(upgradeFailureText(err));
+    this.run.fail(t('升级失败'), String(err));
   }
 
   private showMissingDataToast(): void {

@@ -166,7 +166,7 @@ test('shows the stages that a power supply reports, and queries its status at th
   expect(navigation.closeCount).toBe(1);
 });
 
-test('shows the steps that a PWM generator reports, and continues after an error', () => {
+test('shows the steps that a PWM generator reports, also after an error', () => {
   const { screen, state, navigation } = openUpgradeScreen('pwm');
   expect(broker.subscribed).toEqual(
     ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'].map(topic => [topic + mac, 1]),
@@ -178,10 +178,11 @@ test('shows the steps that a PWM generator reports, and continues after an error
   sendReport({ method: 'iap', code: 5, err: 3 });
   expect([takeToast(), state.uiState, state.stepCode, state.writePct]).toEqual([
     'upgrade fails, error code: 3',
-    'running',
+    'fail',
     4,
     120,
   ]);
+  sendReport({ method: 'iap', code: 5, err: 0 });
   vi.advanceTimersByTime(3_600_000);
   expect(state.uiState).toBe('running');
   sendReport({ method: 'iap', code: 10, err: 0 });
@@ -194,6 +195,7 @@ test('shows the steps that a PWM generator reports, and continues after an error
 test.each<[UpgradeKind, number, object]>([
   ['wifi', 180_000, { method: 'update', code: 2, err: 0, percent: 4 }],
   ['supply', 300_000, { method: 'iap', code: 6, err: 0 }],
+  ['pwm', 300_000, { method: 'iap', code: 5, err: 0 }],
 ])('%s: times out if the device is silent, but not after it has reported progress', (page, limit, report) => {
   const { screen, state } = openUpgradeScreen(page);
   screen.handleMainPress();
@@ -230,7 +232,7 @@ test.each<[UpgradeKind, asks: string, report: object, version: [topic: string, r
     `APPWT${mac}`,
     { method: 'iap', code: 4, err: 0, percent: 1 },
     ['PROWT', { method: 'SETTING', param: [1201, 109] }],
-    { uiState: 'running' },
+    { uiState: 'fail', failTitle: 'Operation timeout' },
   ],
 ])(
   '%s: if the final report was lost during an outage, the reported version shows that the upgrade is done',
@@ -320,4 +322,11 @@ test('after a reconnect, the user has to confirm the upgrade of a generator agai
   const toastSpy = vi.spyOn(screen, 'toast');
   sendReport({ method: 'iap', code: 1, err: 3 });
   expect(toastSpy).toHaveBeenCalledTimes(1);
+
+  // The upgrade has failed, and can be repeated in the same way.
+  broker.isConnected = false;
+  screen.handleMainPress();
+  await vi.advanceTimersByTimeAsync(10);
+  confirmUpgrade();
+  expect(getSentCommands()).toHaveLength(2);
 });
