@@ -56,13 +56,22 @@ export class MotorFields {
     return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
+  private sendDutyLimit(key: keyof typeof dutyLimits, percent: string): void {
+    const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;
+    const newLimit = getdutyValue(percent, workMode);
+    const isOutOfOrder = key === 'dutyLower' ? newLimit > dutyTopLimit : newLimit < dutyLowerLimit;
+    const isPercentage = Number(percent) >= 0 && Number(percent) <= 100;
+    if (isOutOfOrder || !isPercentage) return this.screen.toast(t('DIANJI输入数值错误'));
+    this.link.commonSingleMessage(dutyLimits[key], newLimit);
+  }
+
   private sendField(key: MotorField, number: string): void {
     const { link } = this;
     const { state } = link;
     switch (key) {
       case 'dutyLower':
       case 'dutyTop':
-        return link.commonSingleMessage(dutyLimits[key], getdutyValue(number, state.workMode));
+        return this.sendDutyLimit(key, number);
       case 'duty': {
         const toPercent = (raw: number) => Number(getdutyShow(raw, state.workMode));
         const clampedPercent = getSliderVal(

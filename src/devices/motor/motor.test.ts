@@ -114,7 +114,7 @@ describe('commands', () => {
     [['duty 503'], () => typeIntoField('duty', '50.3'), fineMode],
     [['duty 800'], () => typeIntoField('duty', '90'), fineMode],
     [['duty 10'], () => typeIntoField('duty', '0')],
-    [['d-u 100'], () => typeIntoField('dutyTop', '150')],
+    [['d-u 100'], () => typeIntoField('dutyTop', '100')],
     [['d-n 0'], () => typeIntoField('dutyLower', '0')],
     [['st_time 999'], () => typeIntoField('softStart', '1234')],
     [['sp_time 7'], () => typeIntoField('softStop', '7.9')],
@@ -160,6 +160,15 @@ describe('commands', () => {
     for (const field of ['sheDingSheBeiDiZhiValue', 'duty', 'dutyLower', 'dutyTop', 'softStart'] as const) {
       typeIntoField(field, '');
       expect([takeToast(), motor.fields.pendingEdit.getFieldText(field, '3')]).toEqual(['Cannot be empty', '3']);
+    }
+    for (const [field, text] of [
+      ['dutyTop', '120'],
+      ['dutyTop', '9'],
+      ['dutyLower', '81'],
+      ['dutyLower', '-1'],
+    ] as const) {
+      typeIntoField(field, text);
+      expect(takeToast()).toBe('Value Out Of Range!');
     }
     for (const text of ['300', '0', '-5']) {
       motor.fields.pendingEdit.startEditing('sheDingSheBeiDiZhiValue', '1');

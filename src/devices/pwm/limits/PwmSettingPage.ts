@@ -140,7 +140,11 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.keypad.open({
       ...keypad,
       title,
-      send: (number, { unit }) => this.changeLimits(parseInput(number, unit), isOutOfOrder),
+      send: (number, { unit }) => {
+        const change = parseInput(number, unit);
+        if (change) this.changeLimits(change, isOutOfOrder);
+        else this.toastAtTop(t('DIANJI输入数值错误'));
+      },
     });
   }
 
@@ -153,7 +157,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.changeLimits({ analogMax: toRawNumber(volts, 1) ?? 0 });
   }
 
-  /** Sends a change. If the lower limit of a range would not be below the upper limit, only shows a toast. */
+  /** Sends a change. If the limits of a range would be out of order, only shows a toast. */
   private changeLimits(change: Partial<Limits>, isOutOfOrder?: Range['isOutOfOrder']): void {
     const { limits } = this;
     if (!limits) return;

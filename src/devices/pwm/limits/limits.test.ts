@@ -30,13 +30,15 @@ test('each command contains all changes that are not confirmed yet, and the boxe
   const { page, getBoxTexts, enterLimit } = openLimits(dual, 1);
   expect(enterLimit(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
   expect(enterLimit(1, '', 'KHz')).toBe('Cannot be empty');
-  expect(enterLimit(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
-  expect(enterLimit(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
-  expect(enterLimit(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
+  expect(enterLimit(2, '95.1')).toBe('Lower limit must be below upper limit');
+  expect(enterLimit(3, '120')).toBe('Value Out Of Range!');
+  expect(enterLimit(2, '6')).toBe('CH2-SETTING [1,100,2,100,60,950,2,33]');
+  expect(enterLimit(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,60,950,2,33]');
+  expect(enterLimit(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,60,950,2,33]');
   expect(getBoxTexts()).toBe('1KHz 10KHz 5 95');
   // The reply to the first command arrives after the other commands were sent.
   sendReport('CH-SETTING', samples.dual.limits);
-  expect(enterLimit(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
+  expect(enterLimit(3, '90')).toBe('CH2-SETTING [0,50,0,100,60,900,2,33]');
   for (let answer = 2; answer <= 4; answer++) sendReport('CH-SETTING', samples.dual.limits);
   page.setAnalogControl(0);
   page.setAnalogMax(3.4);
@@ -44,12 +46,13 @@ test('each command contains all changes that are not confirmed yet, and the boxe
   expect(page.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
 });
 
-test('with one channel, any pulse duration is sent, and a frequency outside the range of its gear stays unchanged', () => {
+test('with one channel, pulse durations are checked, and a frequency outside the range of its gear stays unchanged', () => {
   const { getBoxTexts, enterLimit } = openLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
   expect(getBoxTexts()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
-  for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const)
-    enterLimit(box, typed);
-  expect(enterLimit(7, '70')).toBe('CH-SETTING [0,70,3,200,1,1000,0,33,99999,1001,100,70000]');
+  expect(enterLimit(4, '65.536')).toBe('Value Out Of Range!');
+  expect(enterLimit(7, '0.099')).toBe('Lower limit must be below upper limit');
+  for (const [box, typed] of [[0], [1], [3, '-'], [5, '1.001'], [6, '']] as const) enterLimit(box, typed);
+  expect(enterLimit(7, '65.535')).toBe('CH-SETTING [0,70,3,200,1,1000,0,33,100,1001,100,65535]');
 });
 
 test.each([

@@ -25,19 +25,16 @@ export interface Bound {
   title: string;
   text: string;
   keypad: KeypadOptions;
-  /** Returns the changes that result from an entry on the keypad. */
-  parseInput: (number: string, unit: string) => Partial<Limits>;
+  /** Returns the changes that result from an entry on the keypad, or `undefined` if it is out of range. */
+  parseInput: (number: string, unit: string) => Partial<Limits> | undefined;
 }
 
 export interface Range {
   title: string;
   hint: string;
   bounds: [lower: Bound, upper: Bound];
-  /**
-   * Whether the lower limit is not below the upper limit. Only frequencies are checked. Other limits are sent as
-   * entered.
-   */
-  isOutOfOrder?: (limits: Limits) => boolean;
+  /** Whether the lower limit is above the upper limit. For frequencies, also whether both are the same. */
+  isOutOfOrder: (limits: Limits) => boolean;
 }
 
 function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): Bound {
@@ -56,12 +53,15 @@ function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: str
   };
 }
 
-/** The generator reports these limits without a decimal point. With one decimal, 505 stands for 50.5. */
+/**
+ * The generator reports these limits without a decimal point. With one decimal, 505 stands for 50.5. `min` and `max` are
+ * in the same form.
+ */
 function createDecimalBound(
   limits: Limits,
   field: keyof Limits,
   title: string,
-  decimals: number,
+  { decimals, min, max }: { decimals: number; min: number; max: number },
   createKeypad: (text: string) => KeypadOptions,
 ): Bound {
   const text = shiftDecimalPoint(limits[field], decimals) ?? '--';
@@ -70,7 +70,10 @@ function createDecimalBound(
     title,
     text,
     keypad: createKeypad(text),
-    parseInput: number => ({ [field]: toRawNumber(number, decimals) ?? 0 }),
+    parseInput(number) {
+      const value = toRawNumber(number, decimals) ?? 0;
+      return value >= min && value <= max ? { [field]: value } : undefined;
+    },
   };
 }
 
@@ -85,22 +88,31 @@ const createFrequencyRange = (limits: Limits): Range => ({
 
 function createDutyRange(limits: Limits): Range {
   const createDutyBound = (field: keyof Limits) =>
-    createDecimalBound(limits, field, t('占空比'), 1, text => numberKeypadOptions(text, '%', 6, 1));
+    createDecimalBound(limits, field, t('占空比'), { decimals: 1, min: 1, max: 1000 }, text =>
+      numberKeypadOptions(text, '%', 6, 1),
+    );
   return {
     title: `${t('占空比范围')} (%)`,
     hint: '0.1% ~ 100.0%',
     bounds: [createDutyBound('dutyLower'), createDutyBound('dutyUpper')],
+    isOutOfOrder: newLimits => newLimits.dutyLower > newLimits.dutyUpper,
   };
 }
 
-const createPulseTimeRange = (limits: Limits, sign: 'positive' | 'negative', name: string): Range => ({
-  title: keepChinese(`${name}时间 (秒)`),
-  hint: '00.000 ~ 65.535',
-  bounds: [
-    createDecimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypadOptions),
-    createDecimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypadOptions),
-  ],
-});
+function createPulseTimeRange(limits: Limits, sign: 'positive' | 'negative', name: string): Range {
+  const [minField, maxField] = [`${sign}PulseMin`, `${sign}PulseMax`] as const;
+  const createPulseTimeBound = (field: keyof Limits, title: string) =>
+    createDecimalBound(limits, field, title, { decimals: 3, min: 0, max: 65_535 }, secondsKeypadOptions);
+  return {
+    title: keepChinese(`${name}时间 (秒)`),
+    hint: '00.000 ~ 65.535',
+    bounds: [
+      createPulseTimeBound(minField, keepChinese(`${name}最小`)),
+      createPulseTimeBound(maxField, keepChinese(`${name}最大`)),
+    ],
+    isOutOfOrder: newLimits => newLimits[minField] > newLimits[maxField],
+  };
+}
 
 export const rangeFactories: Record<GeneratorKind['name'], readonly ((limits: Limits) => Range)[]> = {
   dual: [createFrequencyRange, createDutyRange],
