@@ -347,7 +347,7 @@ test('if a relay misses a new duty cycle, it is queried after ten seconds, and t
   expect(screen.state.duty).toBe(40);
 });
 
-test('hold times are limited while the user types, and an empty hold time is not saved', () => {
+test('hold times are limited while the user types, and an empty hold time is only saved if inching is off', () => {
   const screen = openDeviceScreen(RelaySwitch, device);
   const { inching } = screen;
   inching.setMinutes('75');
@@ -357,23 +357,28 @@ test('hold times are limited while the user types, and an empty hold time is not
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
   takeCalls();
-  for (const [isOn, minutes, seconds] of [
-    [true, '', '5'],
-    [true, '2', ''],
-    [true, '.', '-'],
-    // The dialog hides the hold time while inching is off, so it closes.
-    [false, '', '5'],
-  ] as const) {
+  const save = (isOn: boolean, minutes: string, seconds: string) => {
     inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: isOn });
     inching.setMinutes(minutes);
     inching.setSeconds(seconds);
     inching.state.isShowZiSuo = true;
     screen.jiDianQiZiSuoUpdate();
-    expect([takeCalls(), inching.state.isShowZiSuo, takeToast()]).toEqual([
-      [],
-      isOn,
-      'failed ,Hold time cannot be empty',
-    ]);
+    return [takeCalls(), inching.state.isShowZiSuo, takeToast()];
+  };
+  const refusal = 'failed ,Hold time cannot be empty';
+  for (const [minutes, seconds] of [
+    ['', '5'],
+    ['2', ''],
+    ['.', '-'],
+  ] as const)
+    expect(save(true, minutes, seconds)).toEqual([[], true, refusal]);
+
+  // While inching is off, the dialog hides the hold time. Without a reported one, the relay's setting isn't known yet.
+  expect(save(false, '', '5')).toEqual([[], false, refusal]);
+  for (const reportedSeconds of [0, 125]) {
+    deliver('returnselflock', `{"param":[1,${reportedSeconds}]}`);
+    const command = `setselflock 1 {"method":"update","MAC":"${mac}","param":["0","${reportedSeconds}"]}`;
+    expect(save(false, '', '5')).toEqual([[command], false, undefined]);
   }
 
   const stick = openDeviceScreen(PcStick, device);

@@ -6,17 +6,25 @@ import { parseNumber } from '../readings/parseNumber';
 import { Draft } from './Draft';
 import { clampIntegerText } from './numberText';
 
+interface HoldTime {
+  /** The minutes of the hold time, as typed. */
+  baoChiShiJianFen: string;
+  /** The seconds of the hold time, as typed. */
+  baoChiShiJian: string;
+}
+
+const toSeconds = ({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number =>
+  Math.trunc(parseNumber(baoChiShiJianFen) * 60 + parseNumber(baoChiShiJian));
+
 export class Inching {
   readonly state = observableState({
     /** Whether the dialog is open. */
     isShowZiSuo: false,
   });
-  readonly form = new Draft({
+  readonly form = new Draft<HoldTime & { jiDianQiZiSuoZhuangTai: boolean | undefined }>({
     /** Whether inching is on. `undefined` until the device reports it. */
-    jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
-    /** The minutes of the hold time, as typed. */
+    jiDianQiZiSuoZhuangTai: undefined,
     baoChiShiJianFen: '',
-    /** The seconds of the hold time, as typed. */
     baoChiShiJian: '',
   });
   /** The hold time that was sent, or 0 for "off". `undefined` once the device has reported the same. */
@@ -63,22 +71,21 @@ export class Inching {
   }
 
   /**
-   * The setting as devices store it. It includes the hold time even if inching is off. `seconds` is NaN if one of the two fields
-   * contains no number.
+   * The setting as devices store it. It includes the hold time even if inching is off: the reported one if the typed one is
+   * incomplete, because the dialog hides both fields. `seconds` is NaN if one of them contains no number.
    */
   get setting() {
-    const { baoChiShiJianFen, baoChiShiJian } = this.holdTime;
-    const seconds = parseNumber(baoChiShiJianFen) * 60 + parseNumber(baoChiShiJian);
-    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds: Math.trunc(seconds) };
+    const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;
+    const typedSeconds = toSeconds(this.holdTime);
+    const seconds = mode === 0 && Number.isNaN(typedSeconds) ? toSeconds(this.form.reported) : typedSeconds;
+    return { mode, seconds };
   }
 
-  /**
-   * Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, even if the user only switches inching
-   * off.
-   */
+  /** Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, unless inching is off. */
   save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
-    if (!seconds) return this.refuseHoldTime();
+    const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
+    if (Number.isNaN(seconds) || (seconds === 0 && !isOff)) return this.refuseHoldTime();
     this.close();
     showOverlay();
     link.sendCommand(() => {
