@@ -70,6 +70,7 @@ export class Motor extends Screen<DeviceParams> {
   setMode(workMode: 0 | 1) {
     const { state } = this;
     if (workMode === state.workMode) return;
+    if (state.zaiXian === false) return this.toast(t('SC1000169'));
     const unitsPerPercent = workMode === 1 ? 10 : 1;
     const convertDuty = (duty: number) => {
       const percent = Number(getdutyShow(duty, state.workMode));

@@ -210,6 +210,13 @@ describe('commands', () => {
     expect(takeCommands()).toEqual(['mode 0']);
   });
 
+  test('an offline motor keeps its mode', () => {
+    report();
+    deliver('returnisonline', '{isOnLine:false}');
+    motor.setMode(1);
+    expect([motor.state.workMode, takeCommands(), takeToast()]).toEqual([0, [], 'Device not available online']);
+  });
+
   test('a command that waits for the connection is sent once or never, and its dialog closes anyway', async () => {
     report();
     Object.assign(broker, { isConnected: false, isReachable: false });
