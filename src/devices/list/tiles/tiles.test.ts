@@ -297,8 +297,11 @@ test('tiles show channels, communication errors, devices in Bluetooth range, and
 
   const slave = createDevice('powerSupplyClassId', undefined, { deviceAddress: 3 });
   expect(tapControl(createTile(slave, createState(createStatus({ 16: 1 })))!)).toEqual(supplyMessages('ONOFF', 0, 3));
-  const inRangeState = createState(createStatus({ 0: 500, 15: 1 }), { online: false, inRange: true, comError: true });
+  const inRangeState = createState(createStatus({ 0: 500, 15: 1 }), { inRange: true, comError: true });
   expect(describeTile(createTile(slave, inRangeState)!)).toBe('(bluetooth) (COMERR) 05.00V 0.000A <bad CV OFF>');
+  // After a tap on the button, the supply goes offline.
+  const unpluggedState = { ...inRangeState, online: false, comError: false, chosenState: 1 };
+  expect(describeTile(createTile(slave, unpluggedState)!)).toBe('(bluetooth) --.--V --.--A');
 
   const [meter, pad] = [
     createDevice('acPowerMeterClassId'),

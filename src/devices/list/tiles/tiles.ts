@@ -360,7 +360,9 @@ function oppositeOutput(output: number): number {
 }
 
 function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state: TileState): ClassTile {
-  const { online, inRange, comError, status } = state;
+  const { online, isOnlineUnknown, inRange, comError } = state;
+  // A supply in Bluetooth range has a normal tile even if it is offline, but its last report is outdated then.
+  const status = online || isOnlineUnknown ? state.status : undefined;
   const formatValue = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
   const supply = parseSupplyStatus(status);
   const code = itemAt(status, registers.alarm.position);
@@ -379,8 +381,8 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
   const createControl = (): Control | undefined => {
     const isPoweredOff = supply.standby === 1;
     if (isPoweredOff) return { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerAction('DEVICE', 1) };
+    if (supply.ONOFF === undefined) return undefined;
     const output = state.chosenState ?? supply.ONOFF;
-    if (output === undefined) return undefined;
     const { text, tone } = outputStyles[output] ?? { text: '', tone: 'violet' };
     return {
       kind: 'output',
