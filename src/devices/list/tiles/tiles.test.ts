@@ -283,10 +283,10 @@ test('tiles show channels, communication errors, devices in Bluetooth range, and
   const channel = (nickName: string) => createDevice('relaySwitchClassId', undefined, { nickName });
   const many = createDevice('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });
   const status = [
-    [22.5, 'C', 0, 0, 0, 0, 0, 0, 0, 0, 0, 1],
+    [22.5, 'C', 0, 0, 0, 0, 0, 1, 0, 0, 0, 1],
     [60, 'F', 1, 1, 0, 0, 0, 0, 0],
   ];
-  const channels = '| (Normal) 22.5℃ Heating Bed | (Normal) 60.0°F true Roof';
+  const channels = '| (Normal) 22.5℃ Heating Bed | (POFF) 60.0°F true Roof';
   expect(describeTile(createTile(many, createState(status))!)).toBe(`${channels} | (undefined) --.- undefined Mist`);
   const third = [59.5, '%', 0, 2, 0, 0, 0, 0, 1, 0, 0, 8];
   expect(describeTile(createTile(many, createState([...status, third]))!)).toBe(

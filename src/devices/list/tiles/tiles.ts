@@ -314,12 +314,13 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
   return { ...createThermostatReading(record, state), ...createControlOrState() };
 }
 
-function createChannelChip(fault: unknown): Chip | undefined {
-  if (equalsCode(fault, 0)) return { text: t('正常'), tone: 'good' };
-  return isNonZero(fault) ? createFaultChip(getYiChangZhuangTai(fault)) : undefined;
+function createChannelChip(fault: unknown, power: unknown): Chip | undefined {
+  if (isNonZero(fault)) return createFaultChip(getYiChangZhuangTai(fault));
+  if (equalsCode(power, 0)) return { text: t('关机K8'), tone: 'violet' };
+  return equalsCode(fault, 0) ? { text: t('正常'), tone: 'good' } : undefined;
 }
 
-function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceState): ClassTile {
+function multiChannelTile({ childDevices = [] }: DeviceRecord, { status }: DeviceState): ClassTile {
   const offline = { isWide: true };
   if (!status) return { isWide: true, offline };
   const positions = statusPositions.channel;
@@ -331,7 +332,7 @@ function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceStat
     const isManual = equalsCode(mode, 1);
     return {
       name: nickName,
-      chip: createChannelChip(itemAt(channelStatus, positions.fault)),
+      chip: createChannelChip(itemAt(channelStatus, positions.fault), itemAt(channelStatus, positions.power)),
       reading: createReading(splitNumber(itemAt(channelStatus, positions.reading)), unitSymbol(unit, '°F', '')),
       state: worksAutomatically ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.workState)) : undefined,
       isRelayOn: isManual ? equalsCode(itemAt(channelStatus, positions.output), 1) : undefined,
