@@ -290,9 +290,8 @@ test('tiles show channels, communication errors, devices in Bluetooth range, and
   expect(describeTile(createTile(many, createState(status))!)).toBe(`${channels} | (undefined) --.- undefined Mist`);
   const third = [59.5, '%', 0, 2, 0, 0, 0, 0, 1, 0, 0, 8];
   expect(describeTile(createTile(many, createState([...status, third]))!)).toBe(
-    `${channels} | (Sensor err) 59.5% undefined Mist`,
+    `framed ${channels} | (Sensor err) 59.5% undefined Mist`,
   );
-  expect(describeTile(createTile(many, createState([third]))!)).toMatch(/^framed /);
   expect(createTile(many, createState(status, { online: false }))).toMatchObject({ isWide: true, channels: [] });
 
   const slave = createDevice('powerSupplyClassId', undefined, { deviceAddress: 3 });

@@ -341,8 +341,8 @@ function multiChannelTile({ childDevices = [] }: DeviceRecord, { status }: Devic
   return {
     isWide: true,
     offline,
-    hasAlarm: [0, 1].some(n => isNonZero(itemAt(itemAt(status, n), positions.fault))),
-    channels: (childDevices ?? []).map(createChannel),
+    hasAlarm: childDevices.some((_, n) => isNonZero(itemAt(itemAt(status, n), positions.fault))),
+    channels: childDevices.map(createChannel),
   };
 }
 
