@@ -10,6 +10,7 @@ import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Message } from '../../shell/links/MqttConnection';
+import { askToConfirm } from '../kit/entry/askToConfirm';
 import { formatRefreshQuery } from '../kit/link/commandTexts';
 import { alertIfLost } from '../kit/link/alertIfLost';
 import { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
@@ -181,6 +182,10 @@ export class DeviceList extends Screen implements TileActions {
   }
   removeBlueDeviceLocalStorage(businessId: string): void {
     this.speakers.removeBlueDeviceLocalStorage(businessId);
+  }
+
+  askToConfirm(question: string, onConfirm: () => void): void {
+    askToConfirm(this, question, onConfirm);
   }
 
   sendCommand(topicPrefix: string, mac: string, text: string): void {

@@ -73,7 +73,7 @@ function describeTile({ hasAlarm, background, chips, readings, lines, icon, stat
     .join(' ');
 }
 
-/** Taps the tile's control, and returns which actions of the device list it has called. */
+/** Taps the tile's control, confirms any question, and returns which actions of the device list the tile has called. */
 function tapControl({ control }: Tile): string[] {
   const calls: string[] = [];
   const recordCall =
@@ -83,6 +83,10 @@ function tapControl({ control }: Tile): string[] {
   const actions = {
     sendCommand: (verb: string, _: string, text: string) => calls.push(`${verb} ${text}`),
     ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, recordCall(name)])),
+    askToConfirm(question: string, onConfirm: () => void) {
+      calls.push(question);
+      onConfirm();
+    },
   } as unknown as TileActions;
   control?.onTap(actions);
   return calls;
@@ -93,7 +97,7 @@ beforeEach(() => {
   setLanguage('en');
 });
 
-const stopMessage = 'APPWT {"method":"stop","param":0,"time":1700000000}';
+const endEmergencyStop = ['Start work?', 'APPWT {"method":"stop","param":0,"time":1700000000}'];
 const relayMessage = (param: string | number) => `APPWT {"method":"relay","param":${param},"time":1700000000}`;
 const supplyMessages = (method: string, param: number, add: number | null = null) => [
   `PowerWrite {method: "${method}", param: ${param}, "time":1700000000}`,
@@ -129,7 +133,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 2 }), 'framed (High temp) 37.9℃'],
   ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 1 }), 'framed (Sensor err) --.-℃'],
   ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 9 }), 'framed (warning) 37.9℃'],
-  ['thermostatClassId', undefined, createStatus({ 3: 5, 18: '1' }), '5.0°F <stopped>', stopMessage],
+  ['thermostatClassId', undefined, createStatus({ 3: 5, 18: '1' }), '5.0°F <stopped>', ...endEmergencyStop],
   [
     'thermostatClassId',
     'thermostatModeProductId',
@@ -185,7 +189,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'framed (High temp) 0.0°F <off>',
     'toast Cannot operate when powered off 1500',
   ],
-  ['thermostatV2ClassId', undefined, createStatus({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', stopMessage],
+  ['thermostatV2ClassId', undefined, createStatus({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', ...endEmergencyStop],
   // At position 18, regulators report whether an alarm switches off the output. This isn't an emergency stop.
   ['thermostatV2ClassId', undefined, createStatus({ 1: 1, 2: 1, 3: 20, 18: 1 }), '20.0°F <off>', relayMessage(1)],
   ['thermostatV2ClassId', undefined, createStatus({ 1: 0, 2: 1, 3: 20, 18: 1, 20: 1 }), '20.0°F Heating'],

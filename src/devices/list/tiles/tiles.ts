@@ -50,6 +50,8 @@ export interface TileActions {
   /** Changes a setting of a PWM generator. If necessary, waits for the connection to the broker. */
   sheBeiSet(mac: string, method: string, value: number): void;
   toast(text: string, ms?: number): void;
+  /** Runs `onConfirm` if the user confirms the question. */
+  askToConfirm(question: string, onConfirm: () => void): void;
   /** Asks for another category, and moves the device there. */
   yiDongSheBei(record: DeviceRecord): void;
   /** Shows which account shares the device. */
@@ -254,9 +256,10 @@ function createThermostatReading({ productBusinessId }: DeviceRecord, { status }
   };
 }
 
+/** Ends the emergency stop, but asks first, because a heater may start then. */
 const createEmergencyStopControl = (mac: string): Control => ({
   kind: 'emergencyStop',
-  onTap: createCommandAction(mac, 'stop', 0),
+  onTap: list => list.askToConfirm(t('INDEXWENDU01关闭急停后'), () => createCommandAction(mac, 'stop', 0)(list)),
 });
 const isEmergencyStopped = (status: unknown) => equalsCode(itemAt(status, statusPositions.thermostat.emergencyStop), 1);
 function workStateFromRelay(status: unknown, record: DeviceRecord): WorkState | undefined {
