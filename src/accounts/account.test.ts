@@ -45,7 +45,7 @@ test('lists China first, searches names in both languages, and names a shared di
   const findNames = (text: string) => searchCountries(text).map(localizedCountryName);
   expect(findNames('中国')).toEqual(['China', 'Hong Kong', 'Macao', 'Taiwan']);
   expect(findNames('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kingdom']);
-  expect([findNames('china'), findNames('  ').length]).toEqual([[], countryTable.length]);
+  expect([findNames('china '), findNames('  ').length]).toEqual([['China'], countryTable.length]);
 
   expect(['+1', '+7', '+44', '+999'].map(countryNameForDialCode)).toEqual([
     'USA',

@@ -66,8 +66,6 @@ function CountryList({
           value={search}
           onChangeText={setSearch}
           icon="search"
-          // The search is case-sensitive, and English country names start with a capital letter.
-          autoCapitalize="words"
           returnKeyType="search"
         />
       </View>

@@ -1,5 +1,6 @@
 /** Countries and regions with their dial codes, in the order of the country picker. */
 import { I18n } from '../../shell/i18n';
+import { matchesSearch } from '../../shell/matchesSearch';
 
 export interface Country {
   en: string;
@@ -232,8 +233,7 @@ export function countryNameForDialCode(dialCode: string): string | undefined {
   return country && localizedCountryName(country);
 }
 
-/** Finds the countries whose dial code, English name or Chinese name contains the text. Case-sensitive. */
+/** Finds the countries whose dial code, English name or Chinese name contains the text. */
 export function searchCountries(text: string): readonly Country[] {
-  if (!text.trim()) return countryTable;
-  return countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => value.includes(text)));
+  return countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => matchesSearch(value, text)));
 }

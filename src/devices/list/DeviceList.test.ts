@@ -493,8 +493,8 @@ test('each search looks through the whole category, and clearing it shows all de
     leaveField();
     found.push(shownNames(screen));
   };
-  for (const text of ['Lamp', '2', 'Lmap', 'Fan']) searchFor(text);
-  expect(found).toEqual(['Lamp Lamp 2', 'Lamp 2', '', 'Fan']);
+  for (const text of ['LAMP ', '2', 'Lmap', 'Fan']) searchFor(text);
+  expect(found).toEqual(['Lamp Lamp 2 lamp', 'Lamp 2', '', 'Fan']);
   emit('renamed', { businessId: 'b-Fan', nickName: 'Vent' });
   emit('renamed', { businessId: 'b-Lamp', nickName: 'Light' });
   expect(shownNames(screen)).toBe('Vent');

@@ -1,5 +1,6 @@
 /** Searches for devices in the list by their names. */
 import { observableState } from '../../navigation/Screen';
+import { matchesSearch } from '../../shell/matchesSearch';
 import type { DeviceRecord } from '../record';
 
 export class Search {
@@ -40,6 +41,6 @@ export class Search {
 
   /** Returns the devices that the last search finds, or all if its text was empty. */
   findDevices(devices: DeviceRecord[]): DeviceRecord[] {
-    return devices.filter(({ nickName }) => nickName.includes(this.searchedText));
+    return devices.filter(({ nickName }) => matchesSearch(nickName, this.searchedText));
   }
 }
