@@ -130,9 +130,9 @@ export class Categories {
     return id === bluetoothGroupId ? this.speakers.showSpeakers() : this.devices.getAllFenLei(id);
   }
 
-  /** Does nothing if the tab is selected already. Categories with the same name count as the same tab. */
+  /** Does nothing if the tab is selected already. */
   handleTabPress(category: UserDeviceClassify): void {
-    if (categoryName(category) !== this.state.dangQianFenLeiName) this.switchToCategory(category);
+    if (category.businessId !== this.state.dangQianFenLeiId) this.switchToCategory(category);
   }
 
   /** Shows a category that the user has chosen, and stores it for the next start of the app. */

@@ -250,6 +250,14 @@ test('the tile of a master keeps the values of the supply on its display while a
   expect([reportHomeAddress(2), reportSupply(2, 4800)]).toEqual([[query], 4800]);
 });
 
+test('two categories with the same name are different tabs', async () => {
+  categories[1]!.name = 'Home';
+  const { screen } = await openList();
+  screen.categories.handleTabPress(categories[1]!);
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Saw');
+});
+
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
   const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
   // Earlier tests have increased the count, which is never reset. Compensate for that.
