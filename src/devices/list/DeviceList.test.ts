@@ -258,6 +258,18 @@ test('two categories with the same name are different tabs', async () => {
   expect(shownNames(screen)).toBe('Saw');
 });
 
+test('a device that is online, but has not reported its status, is queried once more', async () => {
+  devicesByCategory.home = ['Lamp', 'Fan', 'Saw'].map(name => createDevice(name));
+  await openList();
+  for (const name of ['Lamp', 'Fan']) reportOnline(name, true);
+  broker.deliver('returnnowstatusM:Fan', '{"MAC":"M:Fan","switch":"close"}');
+  broker.sentMessages.length = 0;
+  await advanceTime(20_000);
+  expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(
+    ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
+  );
+});
+
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
   const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
   // Earlier tests have increased the count, which is never reset. Compensate for that.

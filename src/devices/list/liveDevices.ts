@@ -9,7 +9,7 @@ import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
 import { formatFindQuery } from '../kit/link/commandTexts';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { itemAt } from '../kit/readings/readings';
+import { equalsCode, itemAt } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
@@ -145,11 +145,18 @@ class LiveDevices {
       collection.clear();
   }
 
-  /** Call this some time after the queries. Devices that haven't replied by then are shown as offline. */
+  /**
+   * Call this some time after the queries. Devices that haven't replied by then are shown as offline. Those that are online,
+   * but haven't reported a status, are queried once more, because a message may have been lost.
+   */
   markSilentDevicesOffline(devices: readonly DeviceRecord[]): void {
     this.requestedDeviceCount = 0;
     this.showPendingOnlineStates();
-    for (const { macAddress: mac } of devices) {
+    for (const { macAddress: mac, isHaveChild } of devices) {
+      if (this.shownOnline.get(mac) && !this.statuses.has(mac)) {
+        this.sendQueries(mac);
+        if (equalsCode(isHaveChild, 1)) this.getDuoLuParam(mac);
+      }
       if (this.shownOnline.has(mac)) continue;
       this.shownOnline.set(mac, undefined);
       this.changedMacs.add(mac);
