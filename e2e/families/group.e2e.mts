@@ -226,6 +226,23 @@ test.concurrent('a master works over the LAN alone, and over the broker when no 
   await desk.leaveMaster();
 });
 
+test.concurrent('the tile of a master shows another supply after "Homepage Device", even if the master does not send its new list', async () => {
+  const desk = await openMaster({});
+  const tile = desk.page.getByTestId(`tile-${mac}`);
+  await desk.device(mac, { sendsListOnRequest: true });
+  await desk.tap('Slave 007');
+  await desk.tap('Homepage Device');
+  await desk.getSlaveCard(7).getByTestId('home-slave').waitFor();
+  await desk.leaveMaster();
+  await reads(tile, /1[45]\.\d\dV.*ON/);
+  for (const expectedText of [/00\.00V.*OFF/, /1[45]\.\d\dV.*ON/]) {
+    await desk.page.getByTestId(`toggle-${mac}`).click();
+    await reads(tile, expectedText);
+  }
+  const commands = await desk.getBrokerCommands('ONOFF');
+  expect(commands.map(text => /"param":(\d)/.exec(text)?.[1])).toEqual(['0', '1']);
+});
+
 test.concurrent("saving a data group keeps another phone's changes and ignores replies to its queries", async () => {
   const desk = await openSlow();
   const otherPhone = await openPerson({ beside: desk });

@@ -84,6 +84,8 @@ export const createMaster =
      * The address of the slave whose screen is open in the app. The master regularly reports the status of this slave.
      */
     let openedAddress: number | undefined;
+    /** Whether the master sends the list of its slaves only as a reply to "devlist". */
+    let sendsListOnRequest = false;
 
     const createSupplyReport = (supply: Supply) => ({
       MAC: device.mac,
@@ -100,12 +102,14 @@ export const createMaster =
     const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
     const updateAllSlaves = () => bus.findSupplies(ALL_SLAVES).forEach(supply => supply.updateOutputAndReadings());
     function reportListAndOpenedSlave() {
-      device.sendRawReport('PROWT', bus.createListReport());
+      if (!sendsListOnRequest) device.sendRawReport('PROWT', bus.createListReport());
       reportSlave(openedAddress);
     }
     device.environment.runEvery(4000, () => {
       updateAllSlaves();
       reportListAndOpenedSlave();
+      // Without the list, this report is the only sign of a change on the bus.
+      if (sendsListOnRequest && openedAddress === undefined) reportHomeSlave();
     });
 
     // Programs apply to all slaves. The currents in a program are in the unit of the first slave, and are converted for
@@ -227,6 +231,9 @@ export const createMaster =
       },
       controls: {
         ...programs.controls,
+        sendsListOnRequest(isOn: boolean) {
+          sendsListOnRequest = isOn;
+        },
         slaves(count: number) {
           bus.addSlavesUpTo(count);
           reportListAndOpenedSlave();

@@ -84,6 +84,29 @@ test('only the slave with an open screen reports, the tile switches the home sla
   expect(getLastReport('front').param[1]).toBe(12);
 });
 
+test('a master that sends its list only on request reports its home slave, or the one with an open screen', () => {
+  const { device, send, sendCommand } = openMaster();
+  const takeReports = () => {
+    vi.advanceTimersByTime(4000);
+    const reports = simulation.getReports(device, 'PROWT').map(({ method, param }) => [method, param[39]]);
+    simulation.published.length = 0;
+    return reports;
+  };
+  device.applyControl('sendsListOnRequest', true);
+  takeReports();
+  expect(takeReports()).toEqual([['pw_return', 1]]);
+  sendCommand('listhome', 7);
+  expect(takeReports()).toEqual([['pw_return', 7]]);
+  send({ method: 'find', add: 2 });
+  takeReports();
+  expect(takeReports()).toEqual([['pw_return', 2]]);
+  sendCommand('devlist', 0);
+  expect(takeReports()).toEqual([
+    ['devlist', undefined],
+    ['pw_return', 7],
+  ]);
+});
+
 test('after "AutoRsp", the master reports the list of a full bus every second over the same transport', () => {
   const { device } = openMaster();
   const rows: number[] = [];

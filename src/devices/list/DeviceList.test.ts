@@ -228,34 +228,101 @@ test('a thermostat reports its status with any method, but never on "ClientProdu
   expect(liveDevices.getState('M:X').status).toEqual([1]);
 });
 
-test('the tile of a master keeps the values of the supply on its display while another phone opens other supplies', async () => {
+/** Opens the list with a master. Its supplies have their voltage as address, so that the tile shows which one it is. */
+async function openListWithMaster() {
   devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products.powerSupplyClassId })];
   await openList();
-  const reportSupply = (address: number, volts: number) => {
-    const status = Object.assign(Array(41).fill(0), { 0: volts, 39: address });
-    broker.deliver('PROWTM:X', JSON.stringify({ MAC: 'M:X', method: 'pw_return', param: status }));
-    liveDevices.redrawChanged();
-    return (liveDevices.getState('M:X').status as number[])[0];
+  const deliver = (report: object) => broker.deliver('PROWTM:X', JSON.stringify(report));
+  return {
+    reportSupply(address: number) {
+      const status = Object.assign(Array(41).fill(0), { 0: address, 39: address });
+      deliver({ MAC: 'M:X', method: 'pw_return', param: status });
+    },
+    reportList: (homeAddress: number, ...rows: number[][]) =>
+      deliver({ method: 'devlist', param: rows, home_addr: homeAddress }),
+    getShownSupply() {
+      liveDevices.redrawChanged();
+      return (liveDevices.getState('M:X').status as number[] | undefined)?.[0];
+    },
+    /** Returns the methods of the messages to the master since the last call. */
+    takeQueries: () =>
+      broker.sentMessages.splice(0).map(({ text }) => {
+        const [, method, address = ''] = /^\{"method":"(\w+)"(?:,"add":(\w+))?/.exec(text) ?? [];
+        return `${method} ${address}`.trim();
+      }),
   };
-  const reportHomeAddress = (address: number) => {
-    broker.sentMessages.length = 0;
-    broker.deliver('PROWTM:X', `{"method":"devlist","param":[],"home_addr":${address}}`);
-    return broker.sentMessages.map(({ topic, text }) => topic + text);
-  };
-  const query = 'APPWTM:X{"method":"find","add":null,"time":1700000000}';
-  // The other phone has opened supply 2 before this phone knows the home address.
-  expect(reportSupply(2, 4800)).toBe(4800);
-  expect([reportHomeAddress(1), reportHomeAddress(1)]).toEqual([[query], []]);
-  expect([reportSupply(1, 1200), reportSupply(2, 4800)]).toEqual([1200, 1200]);
-  expect([reportHomeAddress(2), reportSupply(2, 4800)]).toEqual([[query], 4800]);
+}
+
+test('the tile of a master keeps the supply on its display while another phone opens other supplies', async () => {
+  const { reportSupply, reportList, getShownSupply, takeQueries } = await openListWithMaster();
+  takeQueries();
+  // The other phone has opened supply 2 before this phone knows which one is on the display.
+  reportSupply(2);
+  expect(getShownSupply()).toBe(2);
+  reportList(1);
+  reportSupply(1);
+  expect([getShownSupply(), takeQueries()]).toEqual([1, ['find null']]);
+
+  // The master reports only the opened supply and the list, so the tile needs a query now and then.
+  for (let seconds = 0; seconds < 60; seconds += 4) {
+    reportList(1);
+    reportSupply(2);
+    await advanceTime(4000);
+  }
+  expect([getShownSupply(), takeQueries()]).toEqual([1, Array(5).fill('find null')]);
 });
 
-test('two categories with the same name are different tabs', async () => {
-  categories[1]!.name = 'Home';
-  const { screen } = await openList();
-  screen.categories.handleTabPress(categories[1]!);
-  await advanceTime(20);
-  expect(shownNames(screen)).toBe('Saw');
+test('the tile of a master follows a change of the supply on its display, even if the master does not announce it', async () => {
+  const { reportSupply, reportList, getShownSupply, takeQueries } = await openListWithMaster();
+  reportList(1);
+  reportSupply(1);
+  await advanceTime(10_000);
+  takeQueries();
+  reportSupply(2);
+  expect(takeQueries()).toEqual(['find null']);
+  reportSupply(1);
+  await advanceTime(10_000);
+  expect(takeQueries()).toEqual([]);
+  // Now supply 1 doesn't reply, because supply 2 has taken its place.
+  reportSupply(2);
+  await advanceTime(1000);
+  expect(takeQueries()).toEqual(['find null']);
+  await advanceTime(4000);
+  expect([getShownSupply(), takeQueries()]).toEqual([1, ['devlist']]);
+  reportList(2);
+  reportSupply(2);
+  expect([getShownSupply(), takeQueries()]).toEqual([2, ['find null']]);
+
+  // Now supply 2 doesn't reply, because it is broken. Supply 3 is open on another phone, and must go on reporting.
+  await advanceTime(10_000);
+  reportSupply(3);
+  await advanceTime(5000);
+  expect(takeQueries()).toEqual(['find null', 'devlist']);
+  reportList(2);
+  expect([getShownSupply(), takeQueries()]).toEqual([2, ['find 3']]);
+});
+
+test('a master is queried when its list shows a change of the supply on its display, but not after every list', async () => {
+  const { reportSupply, reportList, getShownSupply, takeQueries } = await openListWithMaster();
+  const row = [1, 0, 1, 1200, 1500, 18, 0, 1, 0, 2400, 0, 253, 8888, 150, 3000, 75, 1200, 2000];
+  const otherRow = row.with(0, 2);
+  reportList(1, otherRow, row);
+  takeQueries();
+  const watchedPositions = row.flatMap((_, position) => {
+    reportList(1, otherRow, row);
+    takeQueries();
+    reportList(1, otherRow.with(position, 9), row.with(position, position ? 9 : 1));
+    return takeQueries().length ? position : [];
+  });
+  // These are online, alarm, output, set voltage and set current.
+  expect(watchedPositions).toEqual([2, 6, 7, 16, 17]);
+
+  reportList(1, row);
+  reportSupply(1);
+  expect(getShownSupply()).toBe(1);
+  // An offline supply doesn't reply to the query.
+  reportList(1, row.with(2, 0));
+  expect(getShownSupply()).toBeUndefined();
 });
 
 test('a device that is online, but has not reported its status, is queried once more', async () => {
@@ -268,6 +335,14 @@ test('a device that is online, but has not reported its status, is queried once 
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(
     ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
   );
+});
+
+test('two categories with the same name are different tabs', async () => {
+  categories[1]!.name = 'Home';
+  const { screen } = await openList();
+  screen.categories.handleTabPress(categories[1]!);
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Saw');
 });
 
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {

@@ -94,7 +94,10 @@ export class DeviceList extends Screen implements TileActions {
       stopScanTimer();
       void startBluetoothScan(this, this.phoneSettingsPrompt);
     });
-    const stopRedrawTimer = this.runEvery(redrawInterval, () => liveDevices.redrawChanged());
+    const stopRedrawTimer = this.runEvery(redrawInterval, () => {
+      liveDevices.redrawChanged();
+      liveDevices.checkHomeSupplies();
+    });
     this.timerCleanups = [stopRedrawTimer, stopScanTimer];
   }
 

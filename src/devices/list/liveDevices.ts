@@ -7,12 +7,10 @@ import { observable, runInAction } from 'mobx';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
-import { formatFindQuery } from '../kit/link/commandTexts';
-import { parseNumber } from '../kit/readings/parseNumber';
-import { equalsCode, itemAt } from '../kit/readings/readings';
-import { registers } from '../kit/readings/registers';
+import { equalsCode } from '../kit/readings/readings';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
+import { HomeSupply } from './HomeSupply';
 
 /** The state of a device that its tile shows. After each change there is a new object. */
 export interface DeviceState {
@@ -92,8 +90,8 @@ class LiveDevices {
   private readonly reportedOnline = new Map<string, unknown>();
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
-  /** The bus addresses of the supplies that the tiles of masters show, by the master's MAC address. */
-  private readonly homeAddresses = new Map<string, number>();
+  /** The supplies that the tiles of masters show, by the master's MAC address. */
+  private readonly homeSupplies = new Map<string, HomeSupply>();
   /** All devices that a list has shown since the app started, by MAC address. */
   private readonly devices = new Map<string, DeviceRecord>();
   /** The modules that the Bluetooth scan has found. The keys are the last bytes of their MAC addresses. */
@@ -139,7 +137,7 @@ class LiveDevices {
       this.shownOnline,
       this.pendingOnlineMacs,
       this.statuses,
-      this.homeAddresses,
+      this.homeSupplies,
       this.subscribedMacs,
     ])
       collection.clear();
@@ -223,8 +221,8 @@ class LiveDevices {
       }
       if (topic.includes('PROWT')) {
         const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = JSON.parse(text) as Report;
-        if (method === 'devlist') this.applyHomeAddress(topic.replace('PROWT', ''), parseNumber(homeAddress));
-        if (!this.isStatusMethod(MAC, method) || this.isOtherSupply(MAC, param)) return;
+        if (method === 'devlist') this.applySupplyList(topic.replace('PROWT', ''), homeAddress, param);
+        if (!this.isStatusMethod(MAC, method) || this.homeSupplies.get(MAC)?.acceptStatus(param) === false) return;
         this.setStatus(MAC, param);
         if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC);
       }
@@ -241,21 +239,16 @@ class LiveDevices {
     return statusMethod === undefined || method === statusMethod;
   }
 
-  /**
-   * Whether a master reports another supply than the one that its tile shows. This happens while any phone shows the
-   * screen of that other supply.
-   */
-  private isOtherSupply(mac: string, status: unknown): boolean {
-    const homeAddress = this.homeAddresses.get(mac);
-    const reportedAddress = parseNumber(itemAt(status, registers.SlaveAdd.position));
-    return homeAddress !== undefined && reportedAddress > 0 && reportedAddress !== homeAddress;
+  private applySupplyList(mac: string, homeAddress: unknown, rows: unknown): void {
+    const homeSupply = this.homeSupplies.get(mac) ?? new HomeSupply(mac);
+    this.homeSupplies.set(mac, homeSupply);
+    const isStatusOutdated = homeSupply.applyList(homeAddress, rows);
+    if (isStatusOutdated && this.statuses.delete(mac)) this.changedMacs.add(mac);
   }
 
-  /** Queries the supply with this address, because the master may have reported only others until now. */
-  private applyHomeAddress(mac: string, address: number): void {
-    if (!(address > 0) || this.homeAddresses.get(mac) === address) return;
-    this.homeAddresses.set(mac, address);
-    mqttClient.publish(`APPWT${mac}`, formatFindQuery(null), 1, false);
+  /** Call this regularly. Finds out whether masters show another supply than their tiles. */
+  checkHomeSupplies(): void {
+    for (const homeSupply of this.homeSupplies.values()) homeSupply.queryListIfSilent();
   }
 
   private findClass(mac: string): DeviceClass | undefined {
