@@ -20,9 +20,6 @@ import { type ChatEntry, ChatHistory } from './ChatHistory';
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
-/** How long an empty message is ignored after another message, in ms. */
-const doubleSendWindow = 600;
-
 export class Chat {
   readonly history: ChatHistory;
   readonly state = observableState({
@@ -34,8 +31,6 @@ export class Chat {
     quickList: ['hello', 'thank u', '', '', '1'],
   });
   readonly link: ClockLink;
-  /** Stops the timer that ends the double send window. `undefined` while that timer isn't running. */
-  private endDoubleSendWindow?: () => void;
   /** Position of the quick reply that the user is editing. */
   private editedIndex?: number;
   /**
@@ -101,22 +96,11 @@ export class Chat {
   }
 
   /**
-   * Sends the text in the input field. An empty text is ignored right after another message, because it comes from a
-   * double tap or a key that is held down.
-   */
-  sendInput(): void {
-    const hasJustSent = this.endDoubleSendWindow !== undefined;
-    const isAccidental = hasJustSent && !this.state.input;
-    this.endDoubleSendWindow?.();
-    this.endDoubleSendWindow = this.screen.runAfter(doubleSendWindow, () => (this.endDoubleSendWindow = undefined));
-    if (!isAccidental) this.sendText(this.state.input);
-  }
-
-  /**
    * Sends a text and clears the input field. If the message is lost, its text returns to the field, unless the user has
-   * typed something else.
+   * typed something else. Does nothing without a text.
    */
   sendText(message: string): void {
+    if (!message.trim()) return;
     this.state.input = '';
     this.sendAndShowMessage('text', { message }, () => (this.state.input ||= message));
   }

@@ -111,13 +111,13 @@ const InputBar = observer(({ chat }: Props) => {
           autoCapitalize="sentences"
           returnKeyType="send"
           blurOnSubmit={false}
-          onSubmitEditing={() => chat.sendInput()}
+          onSubmitEditing={() => chat.sendText(state.input)}
         />
       </View>
       <ChatIconButton
         icon="send"
         label={t('WEATHER发送')}
-        onPress={() => chat.sendInput()}
+        onPress={() => chat.sendText(state.input)}
         keepsKeyboard
         testID="send"
       />

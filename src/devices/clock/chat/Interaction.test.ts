@@ -86,15 +86,10 @@ test('sends retained messages to the partner, and the end of the pairing to both
   expect(shownMessages(screen)).toEqual(['1 a"\\b', '1 3']);
 });
 
-test('sends an empty text, but not right after another message', async () => {
+test('sends nothing without a text', async () => {
   const screen = await openPairedChat();
-  const { chat } = screen;
-  chat.state.input = 'hi';
-  for (const after of [0, 200, 300, 700]) {
-    await advanceTime(after);
-    chat.sendInput();
-  }
-  expect(shownMessages(screen)).toEqual(['1 hi', '1 ']);
+  for (const text of ['', ' ']) screen.chat.sendText(text);
+  expect([takeClockCalls(), shownMessages(screen)]).toEqual([[], []]);
 });
 
 test('removes lost messages, and puts a lost text back into the input field', async () => {
