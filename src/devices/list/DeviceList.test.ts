@@ -18,6 +18,7 @@ import {
 } from '../../shell/storage';
 import { mockBackEnd, mockBroker, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
+import { getChatHistory } from '../kit/chat/ChatHistory';
 import type { DeviceRecord } from '../record';
 import { DeviceList } from './DeviceList';
 import { layOutRows } from './Grid';
@@ -157,6 +158,18 @@ test('shows a report at the next redraw, and deletes a retained one from the bro
   for (const mac of ['"#"', '"a/+"', '""', '7', 'null'])
     broker.deliver('returnnowstatusM:Lamp', `{"MAC":${mac},"switch":"open"}`, true);
   expect(broker.sentMessages).toEqual([]);
+});
+
+test('collects the messages between weather clocks, because the broker only stores the last one', async () => {
+  devicesByCategory.home = [createDevice('Clock', { productClassifyBusinessId: products.weatherClockClassId })];
+  await openList();
+  expect(broker.subscribed).toContainEqual(['InteractionM:Clock', 0]);
+  for (const content of ['One', 'Two'])
+    broker.deliver('InteractionM:Clock', `{"method":"text","content":"${content}"}`);
+  const history = getChatHistory('M:Clock');
+  history.loadMessage('pairing');
+  await advanceTime();
+  expect(history.state.messageList).toMatchObject([{ message: 'One' }, { message: 'Two' }]);
 });
 
 test('reads the status from the reports of all families, and ignores unreadable ones', async () => {

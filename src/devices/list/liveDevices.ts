@@ -7,6 +7,8 @@ import { observable, runInAction } from 'mobx';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
+import { settings } from '../../shell/settings';
+import { collectChatMessages } from '../kit/chat/ChatHistory';
 import { equalsCode } from '../kit/readings/readings';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
@@ -69,6 +71,11 @@ function findStatusMethod(device: DeviceRecord): string | undefined {
   const deviceClass = findDeviceClass(device);
   return deviceClass && statusMethods[deviceClass];
 }
+
+/** Whether the device is a weather clock, or a power supply with the same display. */
+const hasChat = (device: DeviceRecord): boolean =>
+  findDeviceClass(device) === 'weatherClockClassId' ||
+  device.productBusinessId === settings.products.displayPowerSupplyProductId;
 
 interface Report {
   MAC: string;
@@ -169,6 +176,7 @@ class LiveDevices {
     if (this.subscribedMacs.has(mac)) return;
     this.devices.set(mac, device);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
+    if (hasChat(device)) collectChatMessages(mac);
     this.sendQueries(mac);
     this.subscribedMacs.add(mac);
   }

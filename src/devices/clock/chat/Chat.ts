@@ -8,10 +8,10 @@ import { t } from '../../../shell/i18n';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { asText } from '../../../shell/backEnd/records';
 import { escapeJson } from '../../../shell/backEnd/rest';
+import { type ChatEntry, type ChatHistory, getChatHistory } from '../../kit/chat/ChatHistory';
 import { showCommandLostAlert } from '../../kit/link/alertIfLost';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { ClockLink, getTimeStamp } from '../ClockLink';
-import { type ChatEntry, ChatHistory } from './ChatHistory';
 
 /**
  * Effects that the user can play on the partner's clock. These are also the method names of the messages. "roboot",
@@ -45,7 +45,7 @@ export class Chat {
     mac: string,
     private readonly getPartnerMac: () => string | undefined,
   ) {
-    this.history = new ChatHistory(mac);
+    this.history = getChatHistory(mac);
     this.pendingReply = new PendingConfirmation(screen, () => this.link.sendQueries('qrep_f'));
     this.link = new ClockLink(screen, mac, {
       subscriptions: { Interaction: 0, PROWT: 0 },
@@ -56,7 +56,6 @@ export class Chat {
           if (Array.isArray(param)) this.applyQuickReplies(param);
         },
       },
-      otherTopicHandlers: { Interaction: (message, { retained }) => this.history.addReceived(message, retained) },
     });
   }
 

@@ -13,8 +13,8 @@ import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
 import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
 import { slowDoubleTapTime } from '../../../widgets/overlay/shield';
+import { type ChatEntry, entryTypes } from '../../kit/chat/ChatHistory';
 import type { Chat, Effect } from './Chat';
-import { type ChatEntry, entryTypes } from './ChatHistory';
 import type { Interaction } from './Interaction';
 import { effects, emoji, type PickerItem } from './emoji';
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { keyValue } from '../../../platform/storage/keyValue';
 import { alerts } from '../../../shell/alerts';
+import { globals } from '../../../shell/globals';
 import { userMessageStorageDB } from '../../../shell/storage';
 import {
   confirmAlert,
@@ -43,6 +44,8 @@ async function openPairedChat() {
   return Object.assign(screen, { backEnd });
 }
 beforeEach(async () => {
+  // This removes the histories of the previous test from the memory.
+  globals.accountChangeCount++;
   for (const key of [`r1 ${mac}`, `r2 ${mac}`, 'r1 B']) await userMessageStorageDB.remove({ key });
 });
 
@@ -122,10 +125,36 @@ test('shows each message once and after the stored ones, even if it arrives befo
   expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toHaveLength(8);
 });
 
+test('collects the messages that arrive while the chat is closed, until the user signs out', async () => {
+  const first = await openPairedChat();
+  first.unmount();
+  for (const content of ['One', 'Two', 'Three']) receiveMessage(`{"method":"text","content":"${content}","time":6}`);
+  receiveMessage('{"method":"text","content":"Three","time":6}', true);
+  const second = await openPairedChat();
+  expect(shownMessages(second)).toEqual(['2 One', '2 Two', '2 Three']);
+  second.unmount();
+  globals.accountChangeCount++;
+  receiveMessage('{"method":"text","content":"Four","time":7}');
+  expect(shownMessages(await openPairedChat())).toEqual(['2 One', '2 Two', '2 Three']);
+});
+
+test('messages after the end of a pairing belong to the next one', async () => {
+  const first = await openPairedChat();
+  first.unmount();
+  receiveMessage('{"method":"text","content":"Old","time":6}');
+  receiveMessage('{"method":"relieve","content":0,"time":7}');
+  receiveMessage('{"method":"text","content":"New","time":8}');
+  mockBackEnd({ [queryPath]: createPairingAnswer({ businessId: 'r2' }) });
+  const second = openInteraction();
+  await advanceTime();
+  expect(shownMessages(second)).toEqual(['2 New']);
+});
+
 test('keeps the stored messages if the storage is locked at first', async () => {
   const first = await openPairedChat();
   first.chat.sendText('old');
   first.unmount();
+  globals.accountChangeCount++;
   const key = `r1 ${mac}`;
   Reflect.get(userMessageStorageDB, 'cache').clear();
   const locked = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('database is locked'));

@@ -215,7 +215,8 @@ export class DeviceLink {
 const findOwnEntry = <T>(table: Record<string, T> | undefined, key: unknown): T | undefined =>
   table && typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined;
 
-function parseMessage({ destinationName, payloadString }: Message): unknown {
+/** Returns `undefined` for an empty message, and for one that can't be parsed. */
+export function parseMessage({ destinationName, payloadString }: Message): unknown {
   // An empty message only deletes the one that the broker has stored.
   if (!payloadString) return undefined;
   try {

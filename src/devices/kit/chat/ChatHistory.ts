@@ -1,14 +1,17 @@
 /**
  * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each
- * pairing.
+ * pairing. The device list also uses this file, because messages are collected while their chat is closed.
  */
 import { observableState } from '../../../navigation/Screen';
 import { coalesceCalls } from '../../../platform/timers';
 import { DateUtils } from '../../../shell/dates';
+import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
-import { asOptionalNumber, asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
+import { asOptionalNumber, asOptionalText, asText, isRecord, parseRecords } from '../../../shell/backEnd/records';
+import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
+import { parseMessage } from '../link/DeviceLink';
 
 /**
  * `own` and `received` are messages. The other two are lines that show a time: when a read receipt arrived, and when
@@ -75,12 +78,20 @@ export class ChatHistory {
 
   /** Loads the messages of a pairing. Nothing is shown or saved before the first call. */
   loadMessage(businessId: string | undefined): void {
-    if (!businessId || businessId === this.businessId) return;
-    if (this.businessId) this.pendingAdditions = [];
-    this.businessId = businessId;
-    this.isLoaded = false;
-    this.state.messageList = [];
+    if (!businessId) return;
+    if (businessId !== this.businessId) {
+      if (this.businessId) this.pendingAdditions = [];
+      this.businessId = businessId;
+      this.isLoaded = false;
+      this.state.messageList = [];
+    }
     void this.loadStoredMessages();
+  }
+
+  private leavePairing(): void {
+    this.businessId = '';
+    this.isLoaded = false;
+    this.pendingAdditions = [];
   }
 
   private readonly loadStoredMessages = coalesceCalls(async () => {
@@ -100,6 +111,9 @@ export class ChatHistory {
    * `retained`. It is ignored if it is already in the list.
    */
   addReceived(message: Report, retained: boolean): void {
+    // The next messages belong to another pairing, whose id is not known yet. A retained message of this kind may be
+    // older than the present pairing.
+    if (message['method'] === 'relieve' && !retained) this.leavePairing();
     const entries = parseReceivedMessage(message);
     const newMessage = entries.at(-1);
     if (!newMessage) return;
@@ -146,3 +160,44 @@ export class ChatHistory {
       void userMessageStorageDB.save({ key: this.storageKey, data: this.state.messageList, expires: null });
   }
 }
+
+const topicPrefix = 'Interaction';
+/** The histories of the signed-in account, by the MAC address of its clock. */
+const histories = new Map<string, ChatHistory>();
+/** The value of `globals.accountChangeCount` for which `histories` is valid. */
+let accountChangeCount = globals.accountChangeCount;
+
+function getHistoriesOfAccount(): typeof histories {
+  if (accountChangeCount !== globals.accountChangeCount) histories.clear();
+  ({ accountChangeCount } = globals);
+  return histories;
+}
+
+/**
+ * Returns the history of a clock's chat. From the first call until the sign-out, it contains all messages that arrive,
+ * also while the chat is closed: the broker only stores the last one. The caller must subscribe to the messages once.
+ */
+export function getChatHistory(mac: string): ChatHistory {
+  const accountHistories = getHistoriesOfAccount();
+  let history = accountHistories.get(mac);
+  if (!history) {
+    history = new ChatHistory(mac);
+    accountHistories.set(mac, history);
+    mqttClient.keepSubscribed(topicPrefix + mac, 0, history);
+  }
+  return history;
+}
+
+/** Collects the messages to a listed clock. The broker must be connected. */
+export function collectChatMessages(mac: string): void {
+  getChatHistory(mac);
+  mqttClient.subscribe(topicPrefix + mac, 0);
+}
+
+mqttClient.on('messageReceived', message => {
+  const { destinationName, retained } = message;
+  if (!destinationName.startsWith(topicPrefix)) return;
+  const content = parseMessage(message);
+  const history = getHistoriesOfAccount().get(destinationName.slice(topicPrefix.length));
+  if (isRecord(content)) history?.addReceived(content, retained);
+});
