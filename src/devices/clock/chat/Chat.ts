@@ -44,6 +44,8 @@ export class Chat {
     private readonly screen: Screen,
     mac: string,
     private readonly getPartnerMac: () => string | undefined,
+    /** Runs when one of the two users has ended the pairing. The broker may deliver this message again later. */
+    onPairingEnded: () => void,
   ) {
     this.history = getChatHistory(mac);
     this.pendingReply = new PendingConfirmation(screen, () => this.link.sendQueries('qrep_f'));
@@ -56,6 +58,7 @@ export class Chat {
           if (Array.isArray(param)) this.applyQuickReplies(param);
         },
       },
+      otherTopicHandlers: { Interaction: { relieve: onPairingEnded } },
     });
   }
 

@@ -150,6 +150,27 @@ test('messages after the end of a pairing belong to the next one', async () => {
   expect(shownMessages(second)).toEqual(['2 New']);
 });
 
+test('follows what the other user does with the pairing, without showing errors', async () => {
+  const backEnd = mockBackEnd({ [queryPath]: createPairingAnswer({ releStatus: '0' }) });
+  const screen = openInteraction();
+  await advanceTime();
+  expect(screen.state.step).toBe('wait');
+  backEnd.answers[queryPath] = { success: false, errorMsg: ['busy'] };
+  await advanceTime(5000);
+  expect([screen.state.step, takeToast()]).toEqual(['wait', undefined]);
+  backEnd.answers[queryPath] = createPairingAnswer();
+  await advanceTime(5000);
+  expect(screen.state.step).toBe('chat');
+  // This message is still from the pairing before.
+  receiveMessage('{"method":"relieve","content":0,"time":6}', true);
+  await advanceTime();
+  expect(screen.state.step).toBe('chat');
+  backEnd.answers[queryPath] = { result: null };
+  receiveMessage('{"method":"relieve","content":0,"time":7}');
+  await advanceTime();
+  expect(screen.state.step).toBe('apply');
+});
+
 test('keeps the stored messages if the storage is locked at first', async () => {
   const first = await openPairedChat();
   first.chat.sendText('old');

@@ -54,6 +54,9 @@ const stepsByStatus = new Map<string | undefined, { ifSent: Step; ifReceived: St
   ['2', { ifSent: 'reject', ifReceived: 'apply' }],
 ]);
 
+/** How often the screen checks whether a pending request was accepted or refused, in ms. */
+const refreshInterval = 5000;
+
 export class Interaction extends Screen<DeviceParams> {
   private readonly device = deviceFromParams(this);
   private readonly userDeviceMac = this.device.macAddress;
@@ -71,13 +74,21 @@ export class Interaction extends Screen<DeviceParams> {
     /** The phone number or email address that the user has typed. */
     phonePad: '',
   });
-  readonly chat = new Chat(this, this.userDeviceMac, () => this.state.linkData.userDeviceMac);
+  readonly chat = new Chat(
+    this,
+    this.userDeviceMac,
+    () => this.state.linkData.userDeviceMac,
+    () => void this.refreshPairing(),
+  );
   readonly busy = this.chat.link.busy;
 
   protected override onOpen() {
     this.busy.showWithoutTimeout();
     void this.queryDevice();
     this.chat.link.open();
+    this.runEvery(refreshInterval, () => {
+      if (this.state.step === 'wait' || this.state.step === 'accept') void this.refreshPairing();
+    });
   }
 
   protected override onClose() {
@@ -93,8 +104,20 @@ export class Interaction extends Screen<DeviceParams> {
     });
     this.state.hasLoadingFailed = false;
     this.busy.hide();
-    if (!answer.success) return this.showAnswerError(endpoints.query, answer);
-    const record = parsePairing(answer.result);
+    if (answer.success) this.showPairing(answer.result);
+    else this.showAnswerError(endpoints.query, answer);
+  }
+
+  /** Loads the pairing again, because the other user may have changed it. Shows no errors. */
+  private async refreshPairing() {
+    const { step } = this.state;
+    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac });
+    const hasUserChangedStep = step !== this.state.step;
+    if (answer.success && !hasUserChangedStep) this.showPairing(answer.result);
+  }
+
+  private showPairing(result: unknown) {
+    const record = parsePairing(result);
     if (!record) {
       this.state.step = 'apply';
       return;
