@@ -327,7 +327,7 @@ test('tiles show channels, communication errors, devices in Bluetooth range, and
   ]);
   expect(createTile(createDevice('speaker'), createState(undefined, offlineState))).toMatchObject({
     online: true,
-    name: 'Lamp1',
+    name: 'Lamp',
   });
   expect(createTile({ ...createDevice('speaker'), productBusinessId: 'x' }, createState())).toBeUndefined();
 });

@@ -537,8 +537,6 @@ export function createTile(record: DeviceRecord, state: TileState): Tile | undef
   const online = content.online ?? state.online;
   const chips: Chip[] = state.isOnlineUnknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
   const shownContent = online ? content : { chips, ...offline };
-  // Speakers are listed with a "1" after their name.
-  const name = deviceClass === 'speaker' ? `${record.nickName}1` : record.nickName;
   return {
     chips: [],
     readings: [],
@@ -548,6 +546,6 @@ export function createTile(record: DeviceRecord, state: TileState): Tile | undef
     ...shownContent,
     online,
     isOnlineUnknown: state.isOnlineUnknown,
-    name,
+    name: record.nickName,
   };
 }
