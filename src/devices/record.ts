@@ -96,7 +96,9 @@ export const findDeviceClass = (record: DeviceRecord): DeviceClass | undefined =
 
 export function openDeviceScreen(navigation: ScreenNavigation, record: DeviceRecord): void {
   if (findDeviceClass(record) === 'speaker')
-    return navigation.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
+    return navigation.navigate((record.controllerURL || 'BlueYinXiangScreen') as RouteName, {
+      lianJieMAC: record.businessId,
+    });
   const params = { shebeiValue: record, fname: '', title: record.nickName } satisfies Partial<DeviceParams>;
   navigation.navigate(record.controllerURL as RouteName, params);
 }

@@ -723,7 +723,11 @@ test('shows a visitor only the speakers that are stored on this phone, and opens
   expect(shownNames(screen)).toBe('S1 S2');
   expect(broker.sentMessages).toEqual([]);
   screen.openDevice(devices.resultData[0]!);
-  expect(navigation.openedRoutes).toEqual([['BlueYinXiangScreen', { lianJieMAC: 'S1' }]]);
+  screen.openDevice({ ...devices.resultData[0]!, controllerURL: 'BlueYinXiangJsonControlScreen' });
+  expect(navigation.openedRoutes).toEqual([
+    ['BlueYinXiangScreen', { lianJieMAC: 'S1' }],
+    ['BlueYinXiangJsonControlScreen', { lianJieMAC: 'S1' }],
+  ]);
   screen.removeBlueDeviceLocalStorage('S1');
   await advanceTime(20);
   expect(shownNames(screen)).toBe('S2');

@@ -1,4 +1,5 @@
-/** The Bluetooth speakers that have completed a handshake with this phone. The back end doesn't know them. */
+/** The Bluetooth speakers that this phone has connected to. The back end doesn't know them. */
+import type { RouteName } from '../../../navigation/routes';
 import { asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import { noExpiry, loadValue, loadStoredList, userBlueDevicesStorageDB } from '../../../shell/storage';
 import { type DeviceRecord, speakerProductId } from '../../record';
@@ -9,6 +10,8 @@ interface SpeakerRecord {
   businessId: string;
   nickName: string | null;
   productBusinessId: string;
+  /** The route of the speaker's screen. Missing for speakers that use binary frames. */
+  controllerURL?: string;
 }
 
 const key = 'localBlueDevice';
@@ -20,13 +23,14 @@ const parseSpeakers = (value: unknown) =>
     businessId: asText,
     nickName: name => asOptionalText(name) ?? null,
     productBusinessId: asText,
+    controllerURL: asOptionalText,
   });
 
 const toDeviceRecord = (speaker: SpeakerRecord): DeviceRecord => ({
   ...speaker,
   nickName: speaker.nickName || speaker.businessId,
   macAddress: speaker.MAC,
-  controllerURL: '',
+  controllerURL: speaker.controllerURL ?? '',
   productClassifyBusinessId: '',
 });
 
@@ -35,12 +39,23 @@ export async function loadStoredSpeakers(): Promise<DeviceRecord[] | undefined> 
   return stored && parseSpeakers(stored.value).map(toDeviceRecord);
 }
 
-/** Adds a speaker to the stored list. If the list can't be read, nothing is saved, to keep the other speakers. */
-export async function saveBlueDevice(id: string, nickName: string | null): Promise<void> {
+/**
+ * Adds a speaker to the stored list. If the list can't be read, nothing is saved, to keep the other speakers. A speaker
+ * that doesn't use binary frames needs the route of its screen.
+ */
+export async function saveBlueDevice(id: string, nickName: string | null, controllerURL?: RouteName): Promise<void> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);
   const knownSpeakers = parseSpeakers(stored);
   if (!stored || knownSpeakers.some(({ businessId }) => businessId === id)) return;
-  saveSpeakers([...knownSpeakers, { MAC: id, businessId: id, nickName, productBusinessId: speakerProductId }]);
+  const productBusinessId = speakerProductId;
+  saveSpeakers([...knownSpeakers, { MAC: id, businessId: id, nickName, productBusinessId, controllerURL }]);
+}
+
+/** Call this when a speaker has confirmed its new name. */
+export async function renameStoredSpeaker(id: string, nickName: string): Promise<void> {
+  const speakers = parseSpeakers(await loadStoredList(userBlueDevicesStorageDB, key));
+  if (speakers.some(({ businessId }) => businessId === id))
+    saveSpeakers(speakers.map(speaker => (speaker.businessId === id ? { ...speaker, nickName } : speaker)));
 }
 
 /** Removes a speaker. Resolves to the remaining ones, or to `undefined` if the list can't be read. */

@@ -82,6 +82,21 @@ describe('connecting', () => {
     expect(takeFrames()).toEqual(['7E 05 1E', '7E 05 1F', '7E 05 20']);
   });
 
+  test('the list shows a new name as soon as the speaker confirms it', async () => {
+    await saveBlueDevice('A', 'Kitchen');
+    await saveBlueDevice('B', 'Bath');
+    const { notify } = await openConnectedSpeaker();
+    const findNames = async () => {
+      await advanceTime();
+      return (await loadStoredSpeakers())!.map(({ nickName }) => nickName);
+    };
+    const sendName = (confirmation: string) => notify(`7E 10 20 44 65 6E${zeroBytes(7)} ${confirmation} 00 00`);
+    sendName('00');
+    expect(await findNames()).toEqual(['Kitchen', 'Bath']);
+    sendName('01');
+    expect(await findNames()).toEqual(['Den', 'Bath']);
+  });
+
   test('does not overwrite the stored speakers if they cannot be read', async () => {
     await saveBlueDevice('A', 'Kitchen');
     vi.spyOn(userBlueDevicesStorageDB, 'load').mockRejectedValueOnce(new Error('busy'));

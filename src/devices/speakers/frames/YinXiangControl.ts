@@ -8,7 +8,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
-import { saveBlueDevice } from '../../kit/phone/storedSpeakers';
+import { renameStoredSpeaker, saveBlueDevice } from '../../kit/phone/storedSpeakers';
 import { alertUnreachable, type SpeakerParams } from '../alertUnreachable';
 import { FramePanel, commandDelay } from './FramePanel';
 import { parseFrame } from './incoming';
@@ -113,6 +113,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     panel.applyFrame(frame);
     if (frame.dangQianBanBen && panel.isNewFirmware()) panel.writeLater(newerCommands.followUpQuery);
     if (frame.isChangeConfirmed) this.toast(t('LANYA修改成功'));
+    if (frame.isChangeConfirmed && frame.lanyaName) void renameStoredSpeaker(this.lianJieMAC, frame.lanyaName);
     if (frame.eqValue) this.gains.applyReport(frame.eqValue);
     this.tracks.onNotification(hex, frame);
   }

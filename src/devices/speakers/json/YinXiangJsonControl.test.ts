@@ -1,9 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { userBlueDevicesStorageDB } from '../../../shell/storage';
 import { alertMessages, advanceTime } from '../../../testing/provisioning';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
+import { loadStoredSpeakers } from '../../kit/phone/storedSpeakers';
 import { JSON_NOTIFY_UUID_ALT, JsonCmd } from './messages';
 import { YinXiangJsonControl } from './YinXiangJsonControl';
 
@@ -102,6 +104,22 @@ describe('messages', () => {
     const before = snapshot();
     notify(method, param, more);
     expect(snapshot()).toEqual({ ...before, ...changes });
+  });
+
+  test('stores the speaker for the device list when it has replied, and its new name when the speaker confirms it', async () => {
+    await userBlueDevicesStorageDB.remove({ key: 'localBlueDevice' });
+    const { screen, notify } = await openConnectedSpeaker();
+    const findStored = async () => {
+      await advanceTime();
+      return loadStoredSpeakers();
+    };
+    expect(await findStored()).toEqual([]);
+    screen.state.name = 'Velmorax-App-26';
+    notify('state', { deviceName: 'VELMORAX' });
+    const controllerURL = 'BlueYinXiangJsonControlScreen';
+    expect(await findStored()).toMatchObject([{ businessId: 'J', nickName: 'Velmorax-App-26', controllerURL }]);
+    notify('ack', { deviceName: 'Den', for: 'setDeviceName' });
+    expect(await findStored()).toMatchObject([{ businessId: 'J', nickName: 'Den', controllerURL }]);
   });
 
   test('ignores the reported volume while the user drags the slider', async () => {

@@ -4,9 +4,11 @@
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { renameStoredSpeaker, saveBlueDevice } from '../../kit/phone/storedSpeakers';
 import { alertUnreachable, type SpeakerParams } from '../alertUnreachable';
 import { textRules, TextSetting } from '../TextSetting';
 import {
@@ -62,6 +64,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   private mtu: number | undefined;
   private trackPage = 1;
   private volumeDragging = false;
+  /** Whether the speaker was passed to `saveBlueDevice`. */
+  private isStored = false;
   private stopErrTimer: (() => void) | undefined;
   private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
     console.log('JSON 设备断开:', error);
@@ -72,6 +76,10 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   protected override onOpen(): void {
     void this.connect();
+  }
+
+  protected override onClose(): void {
+    emit('refSheBeiFenLei');
   }
 
   override toast(text: string): void {
@@ -163,9 +171,17 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     const { error, state, isChangeConfirmed, tracks, eq } = parseMessage(message);
     if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
     if (state) this.applyState(state);
+    if (state && !this.isStored) this.store();
     if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
+    if (isChangeConfirmed && state?.btName) void renameStoredSpeaker(this.mac, state.btName);
     if (tracks) this.applyTrackList(tracks);
     if (eq) this.gains.applyReport(eq);
+  }
+
+  /** Stores the speaker for the device list. */
+  private store(): void {
+    this.isStored = true;
+    void saveBlueDevice(this.mac, this.state.name || null, 'BlueYinXiangJsonControlScreen');
   }
 
   private applyState({ btName, btPassword, volume, ...fields }: Partial<SpeakerState>): void {
