@@ -20,11 +20,11 @@ import { AlarmList } from './AlarmList';
 
 setUpClockTests();
 
-const alarmRecord = (hour: number) => [' ', hour, 5, 62, 0, 1, 0, 'new'];
+const alarmRecord = (hour: number, enabled = 0) => [' ', hour, 5, 62, enabled, 1, 0, 'new'];
 
-function openFromList() {
+function openFromList(enabled?: number) {
   const list = openClockScreen(AlarmList, subpageParams());
-  sendReport('alarmlist', [null, null, alarmRecord(7)]);
+  sendReport('alarmlist', [null, null, alarmRecord(7, enabled)]);
   list.openEditor(2);
   return { list, screen: openClockScreen(AlarmEditor, list.mockedNavigation.openedRoutes[0]![1]!) };
 }
@@ -35,7 +35,18 @@ testOpeningCalls([
 ]);
 
 testSentTexts([
-  ['saving an unchanged alarm', afterOpening(openEditor, screen => screen.callHeaderAction('handleCustomButtonPress'))],
+  [
+    'saving an unchanged alarm that is on',
+    afterOpening(
+      () => openFromList(1).screen,
+      screen => screen.callHeaderAction('handleCustomButtonPress'),
+    ),
+  ],
+  [
+    'saving an unchanged alarm that is off',
+    afterOpening(openEditor, screen => screen.callHeaderAction('handleCustomButtonPress')),
+    commandText('alarmset', '[" ",7,5,62,1,1,0,"new"],"index":2'),
+  ],
   [
     'saving an alarm after changing its days in the picker',
     afterOpening(openEditor, screen => {
