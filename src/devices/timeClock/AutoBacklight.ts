@@ -1,5 +1,6 @@
 /** The dialog for the automatic backlight, which changes its level at two times of the day. */
-import { observableState } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
+import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
 
 /**
@@ -15,13 +16,16 @@ export class AutoBacklight {
   readonly state = observableState({
     /** Whether the dialog is visible. */
     beiguangModalShow: false,
-    /** The input that the user is editing. */
-    editedField: undefined as { position: number; text: string } | undefined,
+    /** What the user has typed, by position. */
+    typedTexts: {} as Record<number, string>,
   });
   /** The settings of the automatic backlight, by position. Empty until the clock reports them. */
   readonly ABL = new Draft<Record<number, number>>({});
 
-  constructor(private readonly send: (record: readonly number[]) => void) {}
+  constructor(
+    private readonly screen: Screen,
+    private readonly send: (record: readonly number[]) => void,
+  ) {}
 
   /** Does nothing until the clock has reported its settings. */
   open(): void {
@@ -33,32 +37,30 @@ export class AutoBacklight {
   }
 
   getFieldText(position: number): string {
-    const { editedField } = this.state;
-    return editedField?.position === position ? editedField.text : String(this.ABL.values[position]);
+    return this.state.typedTexts[position] ?? String(this.ABL.values[position]);
   }
 
   editField(position: number, text: string): void {
-    if (this.state.editedField?.position !== position) this.finishEditing();
-    this.state.editedField = { position, text };
-  }
-
-  /** Applies the typed number. If it is not a valid hour or minute, the old value returns. */
-  finishEditing(): void {
-    if (!this.state.editedField) return;
-    const { position, text } = this.state.editedField;
-    const max = backlightTimePositions.some(({ hour }) => hour === position) ? 23 : 59;
-    const number = parseFloat(text);
-    if (number >= 0 && number <= max) this.setValue(position, Math.trunc(number));
-    this.state.editedField = undefined;
+    this.state.typedTexts = { ...this.state.typedTexts, [position]: text };
   }
 
   close(): void {
-    Object.assign(this.state, { editedField: undefined, beiguangModalShow: false });
+    Object.assign(this.state, { typedTexts: {}, beiguangModalShow: false });
     this.ABL.clearChanges();
   }
 
+  /** Sends the settings. If a text is not a valid hour or minute, shows an error instead, and the dialog stays open. */
   confirm(): void {
-    this.finishEditing();
+    const typedNumbers = Object.entries(this.state.typedTexts).map(([position, text]) => ({
+      position: Number(position),
+      number: parseFloat(text),
+    }));
+    const isValid = ({ position, number }: (typeof typedNumbers)[number]) => {
+      const isHour = backlightTimePositions.some(({ hour }) => hour === position);
+      return number >= 0 && number <= (isHour ? 23 : 59);
+    };
+    if (!typedNumbers.every(isValid)) return this.screen.toast(t('SC1000254'));
+    for (const { position, number } of typedNumbers) this.setValue(position, Math.trunc(number));
     this.send(Object.values(this.ABL.values));
     this.close();
   }

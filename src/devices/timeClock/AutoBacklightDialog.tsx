@@ -19,7 +19,6 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
       label={label}
       value={dialog.getFieldText(position)}
       onChangeText={text => dialog.editField(position, text)}
-      onBlur={() => dialog.finishEditing()}
       keyboardType="number-pad"
       style={styles.field}
     />

@@ -46,7 +46,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
-  readonly autoBacklight = new AutoBacklight(record => this.sendSetting('A-BL', `[${record.join(',')}]`));
+  readonly autoBacklight = new AutoBacklight(this, record => this.sendSetting('A-BL', `[${record.join(',')}]`));
 
   private hasReportedSettings = false;
   private readonly link: DeviceLink = new DeviceLink(this, {

@@ -111,13 +111,13 @@ test('while disconnected, shows the overlay at once and sends the command once a
 
 test.each([
   [1, '09', '1,9,0,8,22,0,1'],
-  [4, '24', '1,7,0,8,22,0,1'],
+  [4, '24', undefined],
   [5, '59', '1,7,0,8,22,59,1'],
-  [2, '60', '1,7,0,8,22,0,1'],
-  [1, '-1', '1,7,0,8,22,0,1'],
-  [1, '-', '1,7,0,8,22,0,1'],
+  [2, '60', undefined],
+  [1, '-1', undefined],
+  [1, '', undefined],
   [1, '5.9', '1,5,0,8,22,0,1'],
-])('automatic backlight: position %d with the text "%s" is confirmed as %s', (position, text, record) => {
+])('automatic backlight: position %d with the text "%s" is sent as %s, or refused', (position, text, record) => {
   reportSettings();
   const dialog = clock.autoBacklight;
   dialog.open();
@@ -127,5 +127,7 @@ test.each([
   dialog.open();
   dialog.editField(position, text);
   dialog.confirm();
-  expect(takeBrokerCalls(mac)).toEqual([settingCommand(`"A-BL","param":[${record}]`)]);
+  expect([takeBrokerCalls(mac), takeToast(), dialog.state.beiguangModalShow]).toEqual(
+    record ? [[settingCommand(`"A-BL","param":[${record}]`)], undefined, false] : [[], 'Parameter error', true],
+  );
 });
