@@ -32,19 +32,31 @@ testSentTexts([
   ],
 ]);
 
-test('shows the reported color without sending it back, and sends only one color per second', async () => {
+test('shows the reported color without sending it back', () => {
   const screen = openNightLight();
   takeClockCalls();
   sendReport('light', [0, 0, 3, 270, 33, 33]);
   sendReport('light', [0, 0, 3, 200, 50, 80]);
   expect(screen.state).toEqual({ lightOpen: false, mode: 3, color: { h: 200, s: 50, v: 80 } });
   expect(takeClockCalls()).toEqual([]);
-  screen.setColor({ h: 10, s: 10, v: 10 });
-  await advanceTime(400);
-  screen.setColor({ h: 20, s: 10, v: 10 });
-  await advanceTime(2000);
-  expect(takeClockCalls()).toEqual([commandText('lightcolor', '[10,10,10]')]);
 });
+
+test.each(['stays', 'leaves the page'])(
+  'sends the first color at once, and the last one at the end of the second: the user %s',
+  async userDecision => {
+    const screen = openNightLight();
+    takeClockCalls();
+    for (const h of [10, 20, 30]) screen.setColor({ h, s: 10, v: 10 });
+    // The reply to the first color must not replace the last one.
+    sendReport('light', [1, 0, 0, 10, 10, 10]);
+    expect([screen.state.color.h, takeClockCalls()]).toEqual([30, [commandText('lightcolor', '[10,10,10]')]]);
+    if (userDecision !== 'stays') screen.unmount();
+    await advanceTime(999);
+    expect(takeClockCalls()).toEqual([]);
+    await advanceTime(2000);
+    expect(takeClockCalls()).toEqual([`APPWT 1 {"method":"lightcolor","param":[30,10,10],"time":1700000001}`]);
+  },
+);
 
 test('sends no command before the state of the light is known', () => {
   const screen = openNightLight([0, 0, 0, 0, 0, 0]);

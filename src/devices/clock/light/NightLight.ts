@@ -12,7 +12,10 @@ export interface NightLightParams extends ClockSubpageParams {
   lightParams: unknown;
 }
 
-/** The shortest time between two colors that are sent, in ms. Colors that the user selects meanwhile are not sent. */
+/**
+ * The shortest time between two colors that are sent, in ms. Of the colors that the user selects meanwhile, only the
+ * last one is sent.
+ */
 const minSendInterval = 1000;
 
 /** Returns `undefined` if the clock hasn't reported its light yet: then the main screen passes a list of zeros. */
@@ -37,6 +40,8 @@ export class NightLight extends Screen<NightLightParams> {
   private colorZheng = this.initialLight?.color;
   /** Whether a color was sent within the last `minSendInterval`. */
   private colorChanging = false;
+  /** The color that will be sent at the end of `minSendInterval`. */
+  private pendingColor?: Hsv;
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue!.macAddress, {
     subscriptions: { PROWT: 1 },
@@ -59,7 +64,7 @@ export class NightLight extends Screen<NightLightParams> {
     const { h, s, v } = light.color;
     const lastColor = this.colorZheng;
     const isSameColor = h === lastColor?.h && s === lastColor.s && v === lastColor.v;
-    if (!isSameColor) this.showColor(light.color);
+    if (!isSameColor && !this.pendingColor) this.showColor(light.color);
   }
 
   private showColor(color: Hsv) {
@@ -79,9 +84,20 @@ export class NightLight extends Screen<NightLightParams> {
     const s = Math.trunc(color.s);
     const v = Math.trunc(color.v);
     this.colorZheng = { h, s, v };
-    if (this.colorChanging) return;
+    if (this.colorChanging) this.pendingColor = this.colorZheng;
+    else this.sendColor(this.colorZheng, previousColor);
+  }
+
+  /** Sends a color, and then the last one that the user has selected within `minSendInterval`, if any. */
+  private sendColor(color: Hsv, previousColor: Hsv) {
+    const { h, s, v } = color;
     this.colorChanging = true;
-    this.runAfter(minSendInterval, () => (this.colorChanging = false));
+    this.delayCommandEvenIfClosed(minSendInterval, () => {
+      const { pendingColor } = this;
+      this.colorChanging = false;
+      this.pendingColor = undefined;
+      if (pendingColor) this.sendColor(pendingColor, color);
+    });
     rollBackIfLost(
       () => this.showColor(previousColor),
       () => this.link.sendCommandWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
