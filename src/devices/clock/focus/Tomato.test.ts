@@ -49,8 +49,14 @@ testSentTexts([
     commandText('tomatoset', '["Read",20,0,0,0,9],"index":1'),
   ],
   [
-    'switching to another plan',
+    'starting another plan while no timer runs',
+    afterOpening(openPlans, screen => screen.startPlan(1)),
+    commandText('tomatofocus', 1),
+  ],
+  [
+    'switching to another plan while the timer is paused',
     afterOpening(openPlans, screen => {
+      sendReport('tomato', [1, 0, 0, 0, 0, 25, 600]);
       screen.startPlan(1);
       confirmAlert();
     }),
@@ -113,11 +119,15 @@ test('the user can start a plan again right after giving it up', () => {
   expect(takeClockCalls()).toContain(commandText('tomatoctl', 1));
 });
 
-test('asks before switching to another plan', () => {
+test.each([
+  ['paused', 1, 0],
+  ['running', 2, 1],
+])('asks before switching to another plan while the timer is %s', (_, state, openedTimers) => {
   const screen = openPlans();
+  sendReport('tomato', [state, 0, 0, 0, 0, 25, 600]);
   screen.startPlan(1);
-  expect([alerts[0]?.title, screen.mockedNavigation.openedRoutes]).toEqual([
+  expect([alerts[0]?.title, screen.mockedNavigation.openedRoutes.length]).toEqual([
     'Focusing on "Work". Do you want to switch?',
-    [],
+    openedTimers,
   ]);
 });

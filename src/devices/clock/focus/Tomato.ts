@@ -62,11 +62,13 @@ export class Tomato extends Screen<ClockSubpageParams> {
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherTomatoClockScreen', params satisfies TomatoClockParams);
   }
 
-  /** Opens the timer with this plan. If another plan is active, asks the user first whether to switch. */
+  /** Opens the timer with this plan. If another plan is running or paused, asks the user first whether to switch. */
   startPlan(index: number) {
     const { data } = this;
     if (!data || !(data.plan in this.state.list)) return;
     if (data.plan === index) return this.openTimer(data);
+    const isTimerActive = data.state === 'running' || data.state === 'paused';
+    if (!isTimerActive) return this.switchToPlan(index);
     const name = this.state.list[data.plan]?.name;
     const quotedName = name ? `"${name}"` : '';
     alert(joinTexts(t('WEATHER当前已有一个番茄钟正在运行'), quotedName, t('WEATHER当前已有一个番茄钟正在运行2')), '', [
