@@ -151,6 +151,8 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
   const days = allDays.slice(1);
   if (!days.length) return <Text style={[styles.noForecast, { width }]}>--</Text>;
   const columnWidth = width / days.length;
+  // Longer texts, such as "Moderate to heavy rain", don't fit on one line.
+  const lineCount = days.some(({ info }) => info.length > 13) ? 2 : 1;
   const renderRow = (renderCell: (day: Day, date: string, index: number) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
@@ -168,7 +170,13 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
       {renderRow((day, date, index) => (
         <>
           <Text style={styles.date}>{date}</Text>
-          <DayInfo text={day.info} index={index} isLast={index === days.length - 1} columnWidth={columnWidth} />
+          <DayInfo
+            text={day.info}
+            index={index}
+            isLast={index === days.length - 1}
+            columnWidth={columnWidth}
+            lineCount={lineCount}
+          />
           <ConditionIcon code={day.code} size={40} />
           <Text style={styles.date}>{formatDegrees(day.temph, unit) + unit}</Text>
         </>
@@ -193,13 +201,16 @@ interface DayInfoProps {
   index: number;
   isLast: boolean;
   columnWidth: number;
+  /** How many lines an English text may have. */
+  lineCount: number;
 }
 
 /**
  * The weather of a day, such as "Thundershower". English words can be wider than a column. So an English text may be as
- * wide as two columns, and the texts of neighboring days are on different lines.
+ * wide as two columns, and the texts of neighboring days are at different heights. The first and the last text can only
+ * extend toward the middle, so they are narrower.
  */
-function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
+function DayInfo({ text, index, isLast, columnWidth, lineCount }: DayInfoProps) {
   const { isNarrow } = usePageSize();
   if (I18n.locale !== 'en')
     return (
@@ -207,20 +218,26 @@ function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
         {text}
       </Text>
     );
-  // The texts at the edges may only extend toward the middle.
   let alignment: 'flex-start' | 'center' | 'flex-end' = 'center';
   if (isLast) alignment = 'flex-end';
   if (index === 0) alignment = 'flex-start';
+  const width = (alignment === 'center' ? 2 : 1.5) * columnWidth;
   const justifyContent = index % 2 ? 'flex-end' : 'flex-start';
   return (
     <View
       style={[
         styles.dayInfoBox,
-        { width: 2 * columnWidth, alignSelf: alignment, alignItems: alignment, justifyContent },
+        {
+          width,
+          height: 2 * lineCount * dayInfoLineHeight,
+          alignSelf: alignment,
+          alignItems: alignment,
+          justifyContent,
+        },
       ]}
     >
       <Text
-        numberOfLines={1}
+        numberOfLines={lineCount}
         style={[styles.dayInfo, styles.englishDayInfo, isNarrow && styles.narrowDayInfo, { minWidth: columnWidth }]}
       >
         {text}
@@ -229,6 +246,7 @@ function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
   );
 }
 
+const dayInfoLineHeight = 13;
 const coldToWarm = `linear-gradient(90deg, #6cb8f0 0%, ${colors.accent} 100%)`;
 
 const styles = StyleSheet.create({
@@ -275,10 +293,10 @@ const styles = StyleSheet.create({
   percent: { fontSize: font.title, fontWeight: '600' },
   detail: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
-  dayInfoBox: { height: 26 },
+  dayInfoBox: { height: 2 * dayInfoLineHeight },
   englishDayInfo: { paddingHorizontal: 2 },
   narrowDayInfo: { fontSize: 10 },
-  dayInfo: { fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
+  dayInfo: { fontSize: font.tiny, lineHeight: dayInfoLineHeight, color: colors.quiet, textAlign: 'center' },
   secondPage: { paddingTop: cardPadding, overflow: 'hidden' },
   noForecast: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
