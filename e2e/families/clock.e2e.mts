@@ -178,7 +178,6 @@ test.concurrent('an alarm can be edited, and a focus period can be paused, conti
   await reads(plan, '20 Minute');
   await desk.picture('clock-plans');
   await plan.getByText('Start').click();
-  await tap('OK');
   await waitForText(/^19:5\d$/);
   await desk.moveClock({ minutes: 13 });
   await tap('Pause');
@@ -389,7 +388,6 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   await ben.tap('Interact');
   await ben.waitForText(/Please operate on the device$/);
   await ben.device(friendsClock, { pairing: 'accept' });
-  for (const owner of [anna, ben]) await reopenChat(owner);
 
   await anna.fill('Message', 'Good "morning"');
   await anna.page.keyboard.press('Enter');
@@ -431,9 +429,7 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
 
   await ben.tap('Disconnect');
   await ben.tap('confirm');
-  await ben.button('YES').waitFor();
-  await reopenChat(anna);
-  await anna.button('YES').waitFor();
+  for (const owner of [anna, ben]) await owner.button('YES').waitFor();
   // The browser logs an error when the connection to the broker fails.
   expect([...anna.errors, ...ben.errors].filter(error => !error.includes('WebSocket'))).toEqual([]);
 });
