@@ -1,11 +1,12 @@
 /**
  * Connects a screen to its weather clock: formats and sends commands and queries, and passes on the clock's reports.
  */
-import type { Screen } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
+import { isRecord } from '../../shell/backEnd/records';
 import { DateUtils } from '../../shell/dates';
 import type { Message } from '../../shell/links/MqttConnection';
 import type { Report } from '../../shell/links/report';
-import { formatCommand } from '../kit/link/commandTexts';
+import { formatCommand, wifiModuleMac } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink, onlineReportHandler } from '../kit/link/DeviceLink';
 import type { DeviceParams } from '../record';
@@ -41,6 +42,10 @@ export const getTimeStamp = DateUtils.getTimeStamp;
 export class ClockLink {
   readonly busy: BusyOverlay;
   readonly deviceLink: DeviceLink;
+  /** Whether the broker has reported that the clock is offline. */
+  readonly state = observableState({ isOffline: false });
+  /** Whether the clock has been offline since the last queries. The screen's data may be outdated then. */
+  private wasOffline = false;
 
   constructor(
     screen: Screen,
@@ -62,13 +67,18 @@ export class ClockLink {
         for (const [topicPrefix, qos] of Object.entries(subscriptions))
           this.deviceLink.subscribe(topicPrefix + mac, qos);
         sendInitialQueries();
+        this.wasOffline = this.state.isOffline;
       },
-      needsData,
+      needsData: () => this.wasOffline || needsData?.() === true,
       reportHandlers: {
         ...onlineReportHandler(mac),
         ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
       },
-      onMessage({ destinationName }, content) {
+      onMessage: ({ destinationName }, content) => {
+        if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content)) {
+          this.state.isOffline = !content['isOnLine'];
+          this.wasOffline ||= this.state.isOffline;
+        }
         onAnyMessage?.();
         if (content !== undefined && destinationName === `PROWT${mac}`) onAnyReport?.();
       },

@@ -10,20 +10,23 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { type Alarm, getChongFuStr, alarmLabel } from './alarm';
 import { AlarmList } from './AlarmList';
 
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   <Page>
-    {[...screen.state.rows.entries()].map(([index, alarm]) => (
-      <Card key={index}>
-        {alarm ? (
-          <AlarmRow screen={screen} index={index} alarm={alarm} />
-        ) : (
-          <Text style={[styles.texts, styles.time, styles.off]}>--:--</Text>
-        )}
-      </Card>
-    ))}
+    <WhileOnline isOnline={!screen.link.state.isOffline}>
+      {[...screen.state.rows.entries()].map(([index, alarm]) => (
+        <Card key={index}>
+          {alarm ? (
+            <AlarmRow screen={screen} index={index} alarm={alarm} />
+          ) : (
+            <Text style={[styles.texts, styles.time, styles.off]}>--:--</Text>
+          )}
+        </Card>
+      ))}
+    </WhileOnline>
     <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );

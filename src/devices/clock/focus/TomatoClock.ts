@@ -46,7 +46,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   private stopRedrawing?: () => void;
 
   /** The view doesn't draw the busy overlay of this link. If the clock doesn't reply, the user only sees a toast. */
-  private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
+  readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
     subscriptions: { PROWT: 1 },
     sendInitialQueries: () => this.link.sendQueries('tomatolist', 'tomato'),
     reportHandlers: {

@@ -11,9 +11,11 @@ import { t } from '../../../shell/i18n';
 import { usePageSize } from '../../../widgets/usePageSize';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Icon, type IconName } from '../../../widgets/Icon';
+import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { OfflineView } from '../../kit/page/OfflineView';
 import { dimmedOpacity, planName } from './plans';
 import { TomatoClock } from './TomatoClock';
 
@@ -26,6 +28,12 @@ function TomatoClockView({ screen }: Props) {
   const { width, height } = usePageSize();
   const { bottom } = useSafeAreaInsets();
   const isRunning = state.data.state === 'running';
+  if (screen.link.state.isOffline)
+    return (
+      <Page>
+        <OfflineView />
+      </Page>
+    );
   return (
     <View style={[styles.page, { paddingBottom: bottom }]}>
       <View style={[styles.face, { height: height * 0.55 }]}>

@@ -14,6 +14,7 @@ import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { StoredNumberField } from '../../kit/entry/StoredNumberField';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import { LongText } from './LongText';
 import { type Minutes, planName } from './plans';
@@ -23,22 +24,24 @@ const cardColors = ['#7ED6CB', '#FFC947', '#F77FBE', '#83C5BE', '#FFB6C1', '#AEE
 
 const TomatoView = ({ screen }: { screen: Tomato }) => (
   <Page>
-    {[...screen.state.list.entries()].map(([index, plan]) =>
-      plan ? (
-        <View key={index} style={[styles.card, { backgroundColor: cardColors[index % 6] }]} testID="plan">
-          <Touch onPress={() => screen.openEditDialog(index)} style={styles.planInfo}>
-            <LongText style={styles.name} text={planName(plan)} />
-            <Text>{joinTexts(plan.focus, t('SC100051'))}</Text>
-          </Touch>
-          <Touch onPress={() => screen.startPlan(index)} style={styles.start}>
-            <View style={styles.pill}>
-              <Text style={styles.startText}>{t('WENDURIZHI开始')}</Text>
-            </View>
-            <Text style={styles.completed}>{joinTexts(t('WEATHER已完成'), plan.completed)}</Text>
-          </Touch>
-        </View>
-      ) : null,
-    )}
+    <WhileOnline isOnline={!screen.link.state.isOffline}>
+      {[...screen.state.list.entries()].map(([index, plan]) =>
+        plan ? (
+          <View key={index} style={[styles.card, { backgroundColor: cardColors[index % 6] }]} testID="plan">
+            <Touch onPress={() => screen.openEditDialog(index)} style={styles.planInfo}>
+              <LongText style={styles.name} text={planName(plan)} />
+              <Text>{joinTexts(plan.focus, t('SC100051'))}</Text>
+            </Touch>
+            <Touch onPress={() => screen.startPlan(index)} style={styles.start}>
+              <View style={styles.pill}>
+                <Text style={styles.startText}>{t('WENDURIZHI开始')}</Text>
+              </View>
+              <Text style={styles.completed}>{joinTexts(t('WEATHER已完成'), plan.completed)}</Text>
+            </Touch>
+          </View>
+        ) : null,
+      )}
+    </WhileOnline>
     <PlanSheet screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>

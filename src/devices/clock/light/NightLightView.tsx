@@ -11,6 +11,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { NightLight } from './NightLight';
 
 /** The position of an effect is the code that the clock uses. */
@@ -27,31 +28,33 @@ function NightLightView({ screen }: { screen: NightLight }) {
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={[styles.page, { paddingBottom: gutter + bottom }]}>
-      <Card style={styles.modes}>
-        {modes.map(([label, icon], mode) => {
-          const isSelected = mode === state.mode;
-          return (
-            <Touch
-              key={label}
-              role="radio"
-              on={isSelected}
-              onPress={() => screen.setMode(mode)}
-              style={[styles.mode, isSelected && styles.modeOn]}
-            >
-              <Icon name={icon} size={30} color={isSelected ? colors.accent : colors.faint} />
-              <Text style={[styles.label, isSelected && styles.labelOn]}>{t(label)}</Text>
-            </Touch>
-          );
-        })}
-      </Card>
-      <ColorPicker
-        color={state.color}
-        lightOpen={state.lightOpen ?? null}
-        noSnap
-        onColorChange={color => (state.color = color)}
-        onColorChangeComplete={color => screen.setColor(color)}
-        onKaiguanPress={() => screen.onKaiguanPress()}
-      />
+      <WhileOnline isOnline={!screen.link.state.isOffline}>
+        <Card style={styles.modes}>
+          {modes.map(([label, icon], mode) => {
+            const isSelected = mode === state.mode;
+            return (
+              <Touch
+                key={label}
+                role="radio"
+                on={isSelected}
+                onPress={() => screen.setMode(mode)}
+                style={[styles.mode, isSelected && styles.modeOn]}
+              >
+                <Icon name={icon} size={30} color={isSelected ? colors.accent : colors.faint} />
+                <Text style={[styles.label, isSelected && styles.labelOn]}>{t(label)}</Text>
+              </Touch>
+            );
+          })}
+        </Card>
+        <ColorPicker
+          color={state.color}
+          lightOpen={state.lightOpen ?? null}
+          noSnap
+          onColorChange={color => (state.color = color)}
+          onColorChangeComplete={color => screen.setColor(color)}
+          onKaiguanPress={() => screen.onKaiguanPress()}
+        />
+      </WhileOnline>
       <BusyOverlayView busy={screen.link.busy} />
     </View>
   );

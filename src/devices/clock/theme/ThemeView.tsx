@@ -13,6 +13,7 @@ import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
 import { colors, cardPadding } from '../../../widgets/theme';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { AlbumCard } from './AlbumCard';
 import { FontCard } from './FontCard';
 import { Theme } from './Theme';
@@ -23,9 +24,11 @@ interface Props {
 
 const ThemeView = ({ screen }: Props) => (
   <Page>
-    <AlbumCard screen={screen} />
-    <AnimationCard screen={screen} />
-    <FontCard fonts={screen.fonts} />
+    <WhileOnline isOnline={!screen.link.state.isOffline}>
+      <AlbumCard screen={screen} />
+      <AnimationCard screen={screen} />
+      <FontCard fonts={screen.fonts} />
+    </WhileOnline>
     <AnimationEditor screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>

@@ -69,6 +69,27 @@ test('closes after a timeout if the clock sends nothing readable', async () => {
   expect(screen.mockedNavigation.closeCount).toBe(1);
 });
 
+test('while the clock is offline, only offers the chat. Queries everything when the clock is back', async () => {
+  const screen = openClock();
+  const reportOnline = (isOnLine: boolean) =>
+    mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
+  reportOnline(false);
+  await advanceTime(11_000);
+  expect([screen.link.state.isOffline, screen.mockedNavigation.closeCount, takeToast()]).toEqual([true, 0, undefined]);
+  expect(screen.subpages.map(({ label }) => label)).toEqual(['WEATHER互动']);
+  screen.cityModalShow();
+  screen.openTimezones();
+  expect([takeToast(), screen.state.isChoosingZone, screen.mockedNavigation.openedRoutes]).toEqual([
+    'Device not available online',
+    false,
+    [],
+  ]);
+  takeClockCalls();
+  reportOnline(true);
+  expect([screen.link.state.isOffline, screen.subpages.length]).toEqual([false, 5]);
+  expect(takeClockCalls()).toEqual(expect.arrayContaining(queryTexts('front', 'light')));
+});
+
 test('shows only the forecast for the latest city, and none if the service has none', async () => {
   setLanguage('zh');
   const answers: ((answer?: object) => void)[] = [];

@@ -98,7 +98,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
     this.startTimeout(10_000, () => {
-      if (this.state.init) return;
+      if (this.state.init || this.link.state.isOffline) return;
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));
       this.runAfter(500, () => this.navigation.close());
@@ -157,7 +157,13 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   /** Opens the screen where the user selects a city. */
   cityModalShow() {
+    if (this.link.state.isOffline) return this.toast(t('SC1000169'));
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
+  }
+
+  openTimezones() {
+    if (this.link.state.isOffline) this.toast(t('SC1000169'));
+    else this.state.isChoosingZone = true;
   }
 
   /** Sends nothing for the first time zone, UTC-12, because clocks only accept numbers from 1. */
@@ -177,7 +183,9 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   get subpages() {
-    return this.model.subpages.map(name => ({ ...subpages[name], open: () => this.openSubpage(name) }));
+    // The chat doesn't need the clock.
+    const names = this.model.subpages.filter(name => name === 'chat' || !this.link.state.isOffline);
+    return names.map(name => ({ ...subpages[name], open: () => this.openSubpage(name) }));
   }
 
   private openSubpage(name: SubpageName) {

@@ -14,6 +14,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, cardPadding } from '../../../widgets/theme';
 import { LoadingOverlay } from '../../kit/link/BusyOverlayView';
 import { BigReading } from '../../kit/page/BigReading';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { TileGrid } from '../../kit/page/TileGrid';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { timezones } from '../../kit/settings/timezones';
@@ -27,6 +28,7 @@ interface Props {
 
 function WeatherClockView({ screen }: Props) {
   const { state, model, link } = screen;
+  const { isOffline } = link.state;
   const closeTimezones = () => (state.isChoosingZone = false);
   const zones = timezones();
   return (
@@ -35,10 +37,12 @@ function WeatherClockView({ screen }: Props) {
         <Swiper
           data={{ result: state.forecast, tempUnit: state.tempUnit, cityName: state.cityName, utc: state.utc }}
           cityModalShow={() => screen.cityModalShow()}
-          pickerFocus={() => (state.isChoosingZone = true)}
+          pickerFocus={() => screen.openTimezones()}
         />
-        {model.cards.includes('indoor') ? <IndoorCard screen={screen} /> : null}
-        {model.cards.includes('light') ? <LightCard screen={screen} /> : null}
+        <WhileOnline isOnline={!isOffline}>
+          {model.cards.includes('indoor') ? <IndoorCard screen={screen} /> : null}
+          {model.cards.includes('light') ? <LightCard screen={screen} /> : null}
+        </WhileOnline>
         <TileGrid
           columns={model.subpages.length}
           tiles={screen.subpages.map(({ icon, label, open }) => ({ icon, label: t(label), onPress: open }))}
@@ -64,7 +68,7 @@ function WeatherClockView({ screen }: Props) {
         onBack={closeTimezones}
       />
       <LoadingOverlay
-        visible={link.busy.state.kaiGuanZheZhao || !state.init}
+        visible={link.busy.state.kaiGuanZheZhao || !(state.init || isOffline)}
         text={t('SC100090')}
         onBack={state.init ? () => link.busy.stopWaiting() : undefined}
       />
