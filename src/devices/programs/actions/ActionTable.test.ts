@@ -21,6 +21,9 @@ setUpProgramTests();
 
 describe('the action table', () => {
   const getRowTexts = ({ actions }: ActionTable) => actions.map(({ cells }) => cells.map(({ text }) => text).join(' '));
+  /** Returns the positions of the rows that have a save button. */
+  const getUnsavedRows = (table: ActionTable) =>
+    table.actions.flatMap((action, n) => (table.isUnsaved(action) ? [n + 1] : []));
   const isOverlayVisible = ({ busy }: ActionTable) => busy.state.kaiGuanZheZhao;
   const typeIntoCells = (table: ActionTable, cells: readonly NumberDraft[], ...texts: string[]) =>
     texts.forEach((text, n) => table.editing.typeText(cells[n]!, text));
@@ -56,21 +59,16 @@ describe('the action table', () => {
     };
     saveAddedRow();
     sendReply('wListAction', 3, 2, 7);
-    const { key } = added;
-    expect([takeToast(), table.canAdd, table.state.unsavedKey, isOverlayVisible(table)]).toEqual([
+    expect([takeToast(), table.canAdd, getUnsavedRows(table), isOverlayVisible(table)]).toEqual([
       'error code:7',
       false,
-      key,
+      [1, 2],
       false,
     ]);
     saveAddedRow();
     expect(isOverlayVisible(table)).toBe(true);
     sendReply('wListAction', 3, 2, 0);
-    expect([takeProgramCalls(), table.canAdd, table.state.unsavedKey]).toEqual([
-      [commandText('rAiTotal')],
-      true,
-      undefined,
-    ]);
+    expect([takeProgramCalls(), table.canAdd, getUnsavedRows(table)]).toEqual([[commandText('rAiTotal')], true, [1]]);
 
     table.removeAction(first);
     confirmAlert();
@@ -127,6 +125,26 @@ describe('the action table', () => {
     table.saveAction(table.actions[0]!);
     table.unmount();
     expect(takeSentCommands()).toEqual([commandText('wListAction', [1, 3, 900, 1000, 5])]);
+  });
+
+  test('each changed row has a save button until the device has stored its latest values', () => {
+    const { table, reportVolts, takeSentCommands } = openTableWithVolts(100, 200, 300);
+    const typeVolts = (row: number, text: string) => table.editing.typeText(table.actions[row - 1]!.cells[0]!, text);
+    for (const row of [1, 2, 3]) typeVolts(row, '9');
+    typeVolts(2, '2');
+    expect(getUnsavedRows(table)).toEqual([1, 3]);
+    table.saveAction(table.actions[0]!);
+    reportVolts(100, 200, 300);
+    expect(takeSentCommands()).toEqual([commandText('wListAction', [1, 3, 900, 1000, 5])]);
+    // The user closes the overlay and changes the row again before the device replies.
+    table.busy.stopWaiting();
+    typeVolts(1, '8');
+    sendReply('wListAction', 3, 1, 0);
+    expect(getUnsavedRows(table)).toEqual([1, 3]);
+    typeVolts(1, '9');
+    expect(getUnsavedRows(table)).toEqual([3]);
+    table.addNewAction();
+    expect(getUnsavedRows(table)).toEqual([3]);
   });
 
   test('a new row may equal an existing one, and is not saved twice if the reply is lost', () => {
@@ -189,7 +207,7 @@ describe('the action table', () => {
     // The command or its reply may be lost, so the screen queries the list again.
     expect(takeProgramCalls()).toEqual([queryText('rAiList', [3]), '+PROWT 0']);
     sendReport([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect([getRowTexts(table)[1], table.state.unsavedKey]).toEqual(['-5.5 -3.0 2', table.actions[1]!.key]);
+    expect([getRowTexts(table)[1], getUnsavedRows(table)]).toEqual(['-5.5 -3.0 2', [2]]);
     table.unmount();
     expect(takeProgramCalls()).toEqual([queryText('rAiTotal')]);
   });

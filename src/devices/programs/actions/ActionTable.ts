@@ -96,16 +96,11 @@ export class ActionTable extends Screen<ProgramParams> {
   readonly state = observableState<{
     /** `undefined` until the device has sent its list. */
     actions: readonly Action[] | undefined;
-    /** The row that has a save button instead of a delete button. */
-    unsavedKey: number | undefined;
   }>({
     actions: undefined,
-    unsavedKey: undefined,
   });
   readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
-  readonly editing = new NumberFieldEditing(this, draft => {
-    this.state.unsavedKey = this.actions.find(({ cells }) => cells.includes(draft))?.key;
-  });
+  readonly editing = new NumberFieldEditing(this);
   private readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;
   private lastKey = 0;
@@ -143,6 +138,13 @@ export class ActionTable extends Screen<ProgramParams> {
   get canAdd(): boolean {
     const { actions } = this.state;
     return actions !== undefined && actions.length < maxRows && actions.every(({ reported }) => reported);
+  }
+
+  /** Whether the user has changed the row and the device hasn't stored that yet. Such a row has a save button. */
+  isUnsaved({ cells, reported }: Action): boolean {
+    const storedValues = reported ?? String(cells.map(() => undefined));
+    const isTyped = cells.some(({ state }) => state.typed !== undefined);
+    return isTyped && String(cells.map(({ value }) => value)) !== storedValues;
   }
 
   protected override onOpen() {
@@ -228,11 +230,8 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!isStoreReply || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }
 
-  /**
-   * Updates or removes the row after the device has executed its command. Until then, the row keeps its save button.
-   */
+  /** Updates or removes the row after the device has executed its command. */
   private applyCommand({ key, values }: PendingCommand): void {
-    if (this.state.unsavedKey === key) this.state.unsavedKey = undefined;
     if (values) {
       const reported = String(values);
       this.state.actions = this.actions.map(row => (row.key === key ? { ...row, reported } : row));

@@ -32,8 +32,7 @@ const buttons = {
 
 const ActionRow = observer(
   ({ screen, action, position }: { screen: ActionTable; action: Action; position: number }) => {
-    const { label, icon, color, background, method } =
-      buttons[screen.state.unsavedKey === action.key ? 'save' : 'delete'];
+    const { label, icon, color, background, method } = buttons[screen.isUnsaved(action) ? 'save' : 'delete'];
     const fields = screen.columns.map((column, n) => (
       <NumberDraftField
         key={column.label}

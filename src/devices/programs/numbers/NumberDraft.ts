@@ -50,11 +50,7 @@ export class NumberDraft {
 export class NumberFieldEditing {
   private focusedDraft: NumberDraft | undefined;
 
-  constructor(
-    private readonly screen: Screen,
-    /** Runs when the user types in a field or leaves it. */
-    private readonly onTypedOrLeft?: (draft: NumberDraft) => void,
-  ) {}
+  constructor(private readonly screen: Screen) {}
 
   /** Also handles the blur of the previous field, because a phone may report that later. */
   focus(draft: NumberDraft): void {
@@ -65,7 +61,6 @@ export class NumberFieldEditing {
   typeText(draft: NumberDraft, text: string): void {
     this.focus(draft);
     draft.typeText(text);
-    this.onTypedOrLeft?.(draft);
   }
 
   blur(draft: NumberDraft): void {
@@ -73,7 +68,6 @@ export class NumberFieldEditing {
     this.focusedDraft = undefined;
     const reminder = draft.rule?.reminder;
     if (!draft.finishTyping() && reminder) this.screen.toast(t(reminder), 1500);
-    this.onTypedOrLeft?.(draft);
   }
 
   /** Call this when the user taps a button, because on phones the field keeps the focus. */
