@@ -9,13 +9,11 @@ import type { ProgramParams } from './deviceFamily';
 
 export class ProgramUnits {
   readonly state: { unit: string | undefined; count: EntryCount | undefined };
-  private readonly params: Partial<ProgramParams>;
   /** Only set if the supply had not reported yet when this screen opened. */
   private readonly supplyUnits: SupplyUnits | undefined;
 
-  constructor(screen: Screen<ProgramParams>) {
-    this.params = screen.params;
-    const { unit, count, firstStatus } = this.params;
+  constructor(private readonly screen: Screen<ProgramParams>) {
+    const { unit, count, firstStatus } = screen.params;
     this.state = observableState({ unit, count });
     this.supplyUnits = firstStatus && new SupplyUnits(screen);
   }
@@ -25,7 +23,7 @@ export class ProgramUnits {
    * a command could set ten times the current.
    */
   get currentDecimals(): number | undefined {
-    if (!this.supplyUnits) return this.params.fixNumber === 100 ? 2 : 3;
+    if (!this.supplyUnits) return this.screen.params.fixNumber === 100 ? 2 : 3;
     const { reportedUnits } = this.supplyUnits;
     return reportedUnits && getRegisterDecimals(reportedUnits, 'current');
   }
@@ -46,7 +44,7 @@ export class ProgramUnits {
 
   /** The parameters for the program screens that this screen opens. */
   get routeParams(): Partial<ProgramParams> {
-    const { macAddress, connType, fixNumber, firstStatus } = this.params;
+    const { macAddress, connType, fixNumber, firstStatus } = this.screen.params;
     // Once the decimals are known, the opened screen doesn't have to wait for the supply's first status.
     const decimals = this.supplyUnits && this.currentDecimals;
     const scale = decimals ? { fixNumber: 10 ** decimals } : { fixNumber, firstStatus };

@@ -20,8 +20,8 @@ interface SubpageKind {
    */
   commandTransports: readonly ConnType[];
   /**
-   * The page notices when its transport is disconnected, and can connect over Bluetooth. Other pages keep the transport
-   * that was in use when they opened.
+   * The page can connect over Bluetooth. Other pages only use the connection of the screen below, if that was in use when
+   * they opened.
    */
   tracksConnection?: true;
   /** See `DeviceLinkOptions`. */
@@ -133,14 +133,7 @@ export class SubpageLink {
     const { screen, options, bluetooth } = this;
     const { connType, socket } = screen.params;
     if (bluetooth) void bluetooth.shareConnection(connType === 2);
-    else if (connType === 2) {
-      const subscription = BleModuleDianYuan.monitorMessages(
-        report => options.onReport(report, 2),
-        options.tag,
-        options.onList,
-      );
-      screen.addCleanup(() => subscription.remove());
-    }
+    else if (connType === 2) this.followBluetooth();
     if (socket && this.kind.commandTransports.includes(3)) {
       const subscription = socket.addReportListener(report => {
         if (this.connType === 3) options.onReport(report, 3);
@@ -149,6 +142,38 @@ export class SubpageLink {
     }
     if (connType === 2) options.onBluetoothSubscribed?.();
     this.broker.open();
+  }
+
+  /**
+   * Receives the notifications of the device. When Bluetooth is disconnected, the page uses the broker. The screen below
+   * reconnects by itself, and the next notification shows that it has succeeded.
+   */
+  private followBluetooth(): void {
+    const { screen, options } = this;
+    const { manager, peripheralId } = BleModuleDianYuan;
+    const subscriptions = [
+      manager.onDisconnected(peripheralId, () => this.changeConnType(1)),
+      BleModuleDianYuan.monitorMessages(
+        report => {
+          this.changeConnType(2);
+          options.onReport(report, 2);
+        },
+        options.tag,
+        list => {
+          this.changeConnType(2);
+          options.onList?.(list);
+        },
+      ),
+    ];
+    screen.addCleanup(() => subscriptions.forEach(subscription => subscription.remove()));
+  }
+
+  private changeConnType(connType: ConnType): void {
+    if (connType === this.state.connType) return;
+    this.state.connType = connType;
+    // The pages that open from here get the route parameters of this one.
+    this.screen.navigation.setParams({ connType });
+    runWaitingCommands(this);
   }
 
   /** Connects over Bluetooth when the user asks for it. When the page closes, the screen below keeps the connection. */

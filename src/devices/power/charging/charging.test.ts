@@ -226,7 +226,7 @@ test('queries the record after a reconnect, and sends a save command after a rec
 });
 
 test.each([true, false])(
-  'sends commands only over Bluetooth if that was in use, even if it is disconnected (still connected: %s)',
+  'sends commands over Bluetooth if that was in use, and over the broker once it is disconnected (still connected: %s)',
   async staysConnected => {
     const radio = mockConnectedRadio();
     const { page, settings, save, isOverlayShown } = openScreen('battery', { connType: 2 });
@@ -237,10 +237,11 @@ test.each([true, false])(
     page.toggleSwitch(settings[1]!);
     radio.sendNotification('id', '{"method":"bat","param":[800,1,1100,1]}');
     if (!staysConnected) radio.disconnect('id');
-    expect([isOverlayShown(), save()]).toEqual([false, []]);
+    const write = '{"method":"Wbat","param":[800,1,1100,0],"time":T}';
+    expect([isOverlayShown(), save()]).toEqual([false, staysConnected ? [] : [`APPWT 1 ${write}`]]);
     await advanceTime();
     const read = '{"method":"Rbat","param":0,"time":T}';
-    const written = staysConnected ? ['{"method":"Wbat","param":[800,1,1100,0],"time":T}'] : [];
+    const written = staysConnected ? [write] : [];
     expect([radio.writes.map(([, text]) => replaceTime(text)), radio.links.size]).toEqual([
       [read, read, ...written],
       Number(staysConnected),
