@@ -97,11 +97,13 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     /** By position: the texts of the fields that the user is editing. */
     typedTexts: {} as Readonly<Record<number, string | undefined>>,
   });
-  readonly busy = new BusyOverlay(this);
+  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
   private readonly units = new SupplyUnits(this);
   private readonly link: SubpageLink;
   private readonly replyMatcher = new ReplyMatcher(this, () => this.sendQuery());
   private lastErrorTime = -Infinity;
+  /** The record that the user wants to save, as a text. `undefined` while the overlay belongs to a query. */
+  private recordToSave?: string;
 
   constructor(
     navigation: ScreenNavigation<SupplySubpageParams>,
@@ -110,7 +112,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     super(navigation);
     const topic = `PROWT${this.params.macAddress}`;
     const hideOverlayOnMessage: SubpageLinkOptions['onMessage'] = ({ destinationName }, content) => {
-      if (destinationName === topic && content !== undefined) this.busy.hide();
+      if (destinationName === topic && content !== undefined) this.hideUnlessSaving();
     };
     this.link = new SubpageLink(this, 'sidePage', {
       tag: mode.tag,
@@ -129,19 +131,33 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
 
   /** Shows the overlay and queries the record until the supply replies. */
   private loadRecord(): void {
+    this.recordToSave = undefined;
     this.busy.showWithoutTimeout();
     this.replyMatcher.queryUntilAnswered();
   }
 
+  private get query(): string {
+    return formatCommand(this.mode.methods.read, '0');
+  }
+
   private sendQuery(): void {
-    const query = formatCommand(this.mode.methods.read, '0');
-    this.link.sendCommand(() => this.replyMatcher.sendExpectingReply(() => this.link.send(query)));
+    this.link.sendCommand(() => this.replyMatcher.sendExpectingReply(() => this.link.send(this.query)));
+  }
+
+  /** During a save, the overlay stays until the supply reports the new values. */
+  private hideUnlessSaving(): void {
+    if (this.recordToSave === undefined) this.busy.hide();
   }
 
   private applyReport({ method, param }: Report, transport: ConnType): void {
     if (method !== this.mode.methods.reply) return;
-    this.busy.hide();
+    this.hideUnlessSaving();
     if (!Array.isArray(param)) return;
+    const isSaved = this.busy.isUserWaiting && this.parseRecord(param).join() === this.recordToSave;
+    if (isSaved) {
+      this.busy.hide();
+      return this.navigation.close();
+    }
     // Without a master, every reply comes from this supply, so replies to other phones' queries are used too. Behind a
     // master, they could come from another slave.
     if (!this.params.addr) this.replyMatcher.expectReply();
@@ -235,6 +251,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     this.form.changeSettings({ [position]: newText });
   }
 
+  /** Saves the record. The page closes when the supply reports the new values. */
   handleSave(): void {
     const { settings, methods } = this.mode;
     for (const setting of settings) this.finishEditing(setting);
@@ -250,8 +267,11 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       const value = record[setting.position];
       if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
     }
-    this.link.sendCommand(() => this.link.send(formatCommand(methods.write, JSON.stringify(record))));
-    this.unmount();
-    this.navigation.close();
+    this.recordToSave = record.join();
+    this.busy.showThenSendCommand(this.link, () => {
+      this.link.send(formatCommand(methods.write, JSON.stringify(record)));
+      // A supply may only reply to queries.
+      this.link.send(this.query);
+    });
   }
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { setLanguage } from '../../../shell/i18n';
+import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockConnectedRadio, mac, createStatus, replaceTime } from '../../../testing/supply';
@@ -38,6 +39,7 @@ function openScreen(name: keyof typeof chargingModes, params: Partial<SupplySubp
     getShownValues: () =>
       settings.map(setting => `${page.formatValue(setting) ?? '--'} ${page.isOn(setting) ?? '--'}`).join(' '),
     isOverlayShown: () => page.busy.state.kaiGuanZheZhao,
+    /** Taps Save and returns what is sent. */
     save() {
       takeCalls();
       page.handleSave();
@@ -58,16 +60,53 @@ test.each<[keyof typeof chargingModes, number, unknown[], string, string[], stri
   ['mppt', smallModel, [95, 2], '0.95 false', ['0.7'], '0.70 false', '[70,0]'],
   ['mppt', smallModel, [95, 0], '0.95 false', ['1'], '1.00 false', '[100,0]'],
   ['mppt', smallModel, [95, 1], '0.95 true', [''], '0.95 true', '[95,1]'],
-])('%s, model %i: shows the record %j, and saves it with the typed values', (name, model, param, before, typed, after, saved) => {
+])('%s, model %i: shows the record %j, and saves it with the typed values', async (name, model, param, before, typed, after, saved) => {
   const { page, navigation, settings, reply, getShownValues, save } = openScreen(name, { powerReadParam: createStatus(model) });
   const { read, write } = chargingModes[name].methods;
-  expect(takeCalls()).toEqual(['+PROWT 0', `APPWT 1 {"method":"${read}","param":0,"time":T}`]);
+  const query = `APPWT 1 {"method":"${read}","param":0,"time":T}`;
+  expect(takeCalls()).toEqual(['+PROWT 0', query]);
   reply(param);
   expect(getShownValues()).toBe(before);
   typed.forEach((text, n) => page.changeText(settings[n]!, text));
-  expect(save()).toEqual([`APPWT 1 {"method":"${write}","param":${saved},"time":T}`]);
-  expect([getShownValues(), takeToast(), save(), navigation.closeCount]).toEqual([after, undefined, [], 1]);
+  expect(save()).toEqual([`APPWT 1 {"method":"${write}","param":${saved},"time":T}`, query]);
+  expect([getShownValues(), navigation.closeCount]).toEqual([after, 0]);
+  reply([...(JSON.parse(saved) as number[]), ...(name === 'mppt' ? param.slice(2) : [])]);
+  reply(JSON.parse(saved));
+  await advanceTime(10_000);
+  expect([navigation.closeCount, takeToast()]).toEqual([1, undefined]);
 });
+
+test.each(['battery', 'mppt'] as const)(
+  '%s: stays open after Save until the supply reports the new values, and keeps them if it misses the command',
+  async name => {
+    const { page, settings, navigation, reply, getShownValues, save, isOverlayShown } = openScreen(name);
+    const [oldRecord, newRecord] =
+      name === 'battery'
+        ? [
+            [800, 0, 1100, 1],
+            [800, 1, 1100, 1],
+          ]
+        : [
+            [80, 0],
+            [80, 1],
+          ];
+    reply(oldRecord);
+    page.toggleSwitch(settings[0]!);
+    const changedForm = getShownValues();
+    save();
+    reply(oldRecord);
+    broker.deliver(`PROWT${mac}`, '{"method":"pw_return","param":[]}');
+    await advanceTime(9999);
+    expect([isOverlayShown(), takeToast()]).toEqual([true, undefined]);
+    await advanceTime(1);
+    expect([isOverlayShown(), takeToast()]).toEqual([false, 'Operation timeout']);
+    reply(oldRecord);
+    expect([getShownValues(), navigation.closeCount]).toEqual([changedForm, 0]);
+    save();
+    reply(newRecord);
+    expect([isOverlayShown(), navigation.closeCount]).toEqual([false, 1]);
+  },
+);
 
 test.each(['0.69', '1.01'])(
   'refuses a ratio of %s, even if the field loses the focus before the tap on Save',
@@ -204,9 +243,9 @@ test('queries the record again if the reply is lost, even if another report has 
   expect([getShownValues(), takeCalls()]).toEqual(['0.800 true 11.00 true', []]);
 });
 
-test('queries the record after a reconnect, and sends a save command after a reconnect even if the screen has closed', async () => {
+test('queries the record after a reconnect, and sends a save command after a reconnect even if the user has left', async () => {
   Object.assign(broker, { isConnected: false, isReachable: false });
-  const { page, navigation, reply, isOverlayShown } = openScreen('mppt');
+  const { page, reply, isOverlayShown } = openScreen('mppt');
   await advanceTime();
   broker.isReachable = true;
   mqttInit();
@@ -220,31 +259,39 @@ test('queries the record after a reconnect, and sends a save command after a rec
     broker.isConnected = true;
   });
   page.handleSave();
-  expect([takeCalls(), navigation.closeCount]).toEqual([[], 1]);
+  page.unmount();
+  expect(takeCalls()).toEqual([]);
   await advanceTime();
-  expect(takeCalls()).toEqual(['APPWT 1 {"method":"Wmppt","param":[85,1],"time":T}']);
+  expect(takeCalls()[0]).toBe('APPWT 1 {"method":"Wmppt","param":[85,1],"time":T}');
 });
 
-test.each([true, false])(
-  'sends commands over Bluetooth if that was in use, and over the broker once it is disconnected (still connected: %s)',
-  async staysConnected => {
-    const radio = mockConnectedRadio();
-    const { page, settings, save, isOverlayShown } = openScreen('battery', { connType: 2 });
-    await advanceTime();
-    radio.sendNotification('id', '{"method":"pw_return","param":[]}');
-    expect([isOverlayShown(), takeCalls()]).toEqual([true, ['+PROWT 0']]);
-    radio.sendNotification('id', '{"method":"bat","param":[800,1,1100,1]}');
-    page.toggleSwitch(settings[1]!);
-    radio.sendNotification('id', '{"method":"bat","param":[800,1,1100,1]}');
-    if (!staysConnected) radio.disconnect('id');
-    const write = '{"method":"Wbat","param":[800,1,1100,0],"time":T}';
-    expect([isOverlayShown(), save()]).toEqual([false, staysConnected ? [] : [`APPWT 1 ${write}`]]);
-    await advanceTime();
-    const read = '{"method":"Rbat","param":0,"time":T}';
-    const written = staysConnected ? [write] : [];
-    expect([radio.writes.map(([, text]) => replaceTime(text)), radio.links.size]).toEqual([
-      [read, read, ...written],
-      Number(staysConnected),
-    ]);
-  },
-);
+test('sends commands over Bluetooth if that was in use, and over the broker while it is disconnected', async () => {
+  const radio = mockConnectedRadio();
+  const { page, navigation, settings, save, isOverlayShown } = openScreen('battery', { connType: 2 });
+  const notify = (text: string) => radio.sendNotification('id', text);
+  const takeWrites = () => radio.writes.splice(0).map(([, text]) => replaceTime(text));
+  await advanceTime();
+  notify('{"method":"pw_return","param":[]}');
+  expect([isOverlayShown(), takeCalls()]).toEqual([true, ['+PROWT 0']]);
+  notify('{"method":"bat","param":[800,1,1100,1]}');
+  page.toggleSwitch(settings[1]!);
+  notify('{"method":"bat","param":[800,1,1100,1]}');
+  const read = '{"method":"Rbat","param":0,"time":T}';
+  const write = '{"method":"Wbat","param":[800,1,1100,0],"time":T}';
+  expect([isOverlayShown(), takeWrites()]).toEqual([false, [read, read]]);
+
+  radio.disconnect('id');
+  expect([save(), navigation.params.connType]).toEqual([[`APPWT 1 ${write}`, `APPWT 1 ${read}`], 1]);
+  // The screen below reconnects and subscribes.
+  radio.links.add('id');
+  BleModuleDianYuan.monitorMessages(() => {});
+  await advanceTime();
+  notify('{"method":"pw_return","param":[]}');
+  expect([save(), navigation.params.connType]).toEqual([[], 2]);
+  await advanceTime();
+  expect(takeWrites()).toEqual([write, read]);
+  notify('{"method":"bat","param":[800,1,1100,0]}');
+  expect(navigation.closeCount).toBe(1);
+  page.unmount();
+  expect(radio.links.size).toBe(1);
+});
