@@ -92,6 +92,26 @@ describe('an editor', () => {
     expect(enter('6')).toEqual(['6', undefined]);
   });
 
+  test.each([
+    ['keeps a program off that repeats', [0, 34], 'Day', [0, 34]],
+    ['switches a program on that runs once', [0, 0], 'Day', [1, 0]],
+    ['switches a program on that ran once and now repeats', [0, 0], undefined, [1, 2]],
+  ] as const)('%s', (_, stored, customName, saved) => {
+    const row = [3, 0, ...stored, 'Night', winterTime, 2, 60, 1, 4];
+    const editor = openProgramEditor('regulatorSequences', {}, row);
+    if (customName) editor.updateProgram({ customName });
+    else editor.toggleDay(1);
+    saveProgram(editor);
+    expect(takeWrittenRecord()!.slice(2, 4)).toEqual(saved);
+  });
+
+  test('keeps the status that another phone has changed since the editor opened', () => {
+    const editor = openProgramEditor('timers', {}, timerRow(3).with(3, 34));
+    editor.updateProgram({ action: 0 });
+    saveProgram(editor, timerRow(3).with(3, 34).with(2, 0));
+    expect(takeWrittenRecord()).toEqual([3, 4, 0, 34, summerTime, 0]);
+  });
+
   test('waits for the reply to its own write, and stays open if the device refuses it', () => {
     const editor = openProgramEditor('timers');
     sendReply('wTimeCtl', 4, 1, 0);
@@ -117,7 +137,7 @@ describe('an editor', () => {
       return takeWrittenRecord();
     };
     const other = [3, 0, 0, 5, 'Noon', winterEnd, 2, 600, 1, 4];
-    expect(saveNameAfterLists([other])).toEqual([3, 0, 1, 5, 'Day', summerEnd, 2, 600, 1, 4]);
+    expect(saveNameAfterLists([other])).toEqual([3, 0, 0, 5, 'Day', summerEnd, 2, 600, 1, 4]);
     expect(saveNameAfterLists([other], [])).toEqual([2, 0, 1, 0, 'Day', summerTime, 2, 60, 1, 4]);
   });
 

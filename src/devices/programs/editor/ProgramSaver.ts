@@ -157,7 +157,8 @@ export class ProgramSaver {
     if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
     if (step === 'querying') {
       // Don't update `baseline` here: `savedProgram` already contains changes that haven't been written.
-      if (this.busy.isUserWaiting) this.sendProgram(isStoredAsSent ? sentRow : storedRow);
+      const hasSameStatus = equalsCode(itemAt(storedRow, 2), parseNumber(sentRow[2]));
+      if (this.busy.isUserWaiting) this.sendProgram(isStoredAsSent && hasSameStatus ? sentRow : storedRow);
       return;
     }
     if (isStoredAsSent) this.baseline = { ...this.savedProgram };

@@ -101,7 +101,7 @@ export function parseProgram({ fieldNames }: RowFormat, row: unknown): Program |
   const program: Program = {
     id,
     status: parseNumber(row[2]),
-    weekMask: parseNumber(row[3]) & 0x7f,
+    weekMask: parseWeekMask(row),
     executionTime: 0,
     origin: row,
   };
@@ -136,18 +136,22 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
   ...kind.createDefaultValues(id),
 });
 
-/** Builds the row that the editor writes. Its status is always 1, because saving a program also switches it on. */
-export const buildRow = ({ type, fieldNames, family }: RowFormat, program: Program): unknown[] => [
-  program.id,
-  type,
-  1,
-  program.weekMask,
-  ...fieldNames.map(fieldName => {
+const parseWeekMask = (row: unknown): number => parseNumber(itemAt(row, 3)) & 0x7f;
+
+/**
+ * Builds the row that the editor writes. Saving a program switches it on, because the device switches it off after its
+ * only run. But a program that repeats was switched off by the user, so it stays off.
+ */
+export function buildRow({ type, fieldNames, family }: RowFormat, program: Program): unknown[] {
+  const { id, status, weekMask, origin } = program;
+  const staysOff = status === 0 && weekMask !== 0 && parseWeekMask(origin) !== 0;
+  const values = fieldNames.map(fieldName => {
     if (!isTimeField(fieldName)) return program[fieldName] ?? 0;
     const time = program[fieldName] ?? 0;
     return family.movesTimesToToday ? DateUtils.convertToToday(time) : Math.trunc(time);
-  }),
-];
+  });
+  return [id, type, staysOff ? 0 : 1, weekMask, ...values];
+}
 
 /** Builds the row that is written when the user taps the switch on a program's card. */
 export function buildRowWithStatus(
