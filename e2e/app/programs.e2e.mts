@@ -41,6 +41,11 @@ async function openCategory(category: string, macEnd: string) {
       for (const [n, value] of values.entries()) await fields.nth(n).fill(value);
       await tap(`Save ${row}`);
     },
+    async chooseOtherEndHour() {
+      await page.getByTestId('stopTime').click();
+      await page.getByTestId('column-hour').getByRole('radio', { checked: false }).first().click();
+      await tap('confirm');
+    },
     /**
      * Creates, disables, changes and deletes a program in an empty list, and checks the count on the button that opens
      * the list. The change sets the field `label` to `value`, or selects the radio button `label` if `value` is empty.
@@ -54,8 +59,8 @@ async function openCategory(category: string, macEnd: string) {
       await listButton.click();
       await tap('Add');
       await beforeSave?.();
-      // By default, a program runs at the time of day when the app was started. Selecting another weekday keeps it from
-      // running during the test.
+      // By default, a program runs at the present time of day. Selecting another weekday keeps it from running during the
+      // test.
       await page.getByTestId(`weekday-${(new Date().getDay() + 3) % 7}`).click();
       await saveProgram();
       await card.getByRole('switch', { checked: true }).click();
@@ -70,7 +75,7 @@ async function openCategory(category: string, macEnd: string) {
       else await page.getByRole('radio', { name: label }).click();
       await saveProgram();
       await reads(card, displayedValue);
-      await card.getByRole('switch', { checked: true }).waitFor();
+      await card.getByRole('switch', { checked: false }).waitFor();
       await card.getByRole('button', { name: 'Delete' }).click();
       await confirmAlert();
       await page.getByTestId('programs').getByText('No Data').waitFor();
@@ -89,7 +94,11 @@ test.concurrent("all three kinds of a supply's programs can be edited over Bluet
   await page.getByTestId('supply').getByTestId('ai').click();
   await testProgramLifecycle(findListButton('AI Control'), ['Custom Name', '老化 "A" \\', '1.老化 "A" \\']);
   await testProgramLifecycle(findListButton('Voltage and Current'), ['End V', '12.5', '12.50V']);
-  await testProgramLifecycle(findListButton('Interval Work'), ['Constant Voltage', '13.8', '13.8V']);
+  await testProgramLifecycle(
+    findListButton('Interval Work'),
+    ['Constant Voltage', '13.8', '13.8V'],
+    desk.chooseOtherEndHour,
+  );
   expect(desk.faults()).toEqual([]);
 });
 
@@ -154,7 +163,7 @@ test.concurrent("all five kinds of a regulator's programs can be edited, and a t
   await testProgramLifecycle(findListButton('Curve Temp'), ['Set Temp', '-4.55', '-4.5℃'], () =>
     tap('Add Curve (0/5)'),
   );
-  await testProgramLifecycle(findListButton('Interval Control'), ['End Temp', '31', '31.0℃']);
+  await testProgramLifecycle(findListButton('Interval Control'), ['End Temp', '31', '31.0℃'], desk.chooseOtherEndHour);
   await chooseMode('Manual');
   await testProgramLifecycle(findListButton('Cycle'), [
     'Cycles',

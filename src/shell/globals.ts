@@ -19,8 +19,6 @@ export const globals = {
   curYuYan: 'zh' as Language,
   /** The back end's code for the current language. */
   curHouDuanYuYan: 'zh_CN' as BackEndLanguage,
-  /** When the app was started, in Unix seconds. */
-  startedAt: Math.trunc(Date.now() / 1000),
   /** The version of this app. */
   dangqianVersion: '2.2.23',
   /** True until the version check has found no update to offer, or the user has dismissed the update. */

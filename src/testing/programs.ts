@@ -7,7 +7,6 @@ import type { NumberFieldName } from '../devices/programs/kinds/program';
 import { ProgramList } from '../devices/programs/list/ProgramList';
 import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { alerts, answerAlert } from '../shell/alerts';
-import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
 import { takeBrokerCalls, mockBroker, mockNavigation } from './mocks';
 import { replaceTime } from './supply';
@@ -21,13 +20,15 @@ const toUnixSeconds = (local: string) => new Date(local).getTime() / 1000;
 export const [winterTime, summerTime] = [toUnixSeconds('2024-01-15T07:05:09'), toUnixSeconds('2024-07-01T07:05:09')];
 export const [winterEnd, summerEnd] = [toUnixSeconds('2024-01-15T06:30'), toUnixSeconds('2024-07-01T06:30')];
 
+/** The time at which each test starts. */
+export const presentTime = toUnixSeconds('2024-07-01T12:00');
+
 export const mocks = {} as { broker: ReturnType<typeof mockBroker> };
 /** Call this once at the top of a test file. */
 export function setUpProgramTests(): void {
   beforeEach(() => {
-    vi.useFakeTimers({ now: new Date('2024-07-01T12:00') });
+    vi.useFakeTimers({ now: presentTime * 1000 });
     setLanguage('en');
-    globals.startedAt = winterTime;
     mocks.broker = mockBroker();
   });
 }
@@ -142,7 +143,7 @@ export const samples = {
     card: '3.a "b" \\ 中|Execution time:07:05|Repeat:SUN、SAT|Cycles:2.7 Times|Interval:20 second|Action:1 ~ 4',
     form: 'Cycles:2.7|Interval:20|Start:1|End :4',
     switched: [3, 0, 1, 65, 'a "b" \\ 中', summerTime, 2, 20, 1, 4], saved: [3, 0, 0, 65, 'a "b" \\ 中', winterTime, 2, 20, 1, 4],
-    fresh: [2, 0, 1, 0, '自定义名字', winterTime, 2, 20, 0, 0],
+    fresh: [2, 0, 1, 0, '自定义名字', presentTime, 2, 20, 0, 0],
     read: commandText('rAiList', [0]), deleted: [commandText('dAiList', [0, 3]), commandText('rAiTotal')],
     executed: [commandText('AiStart', [0, 3]), commandText('AiStatus')], closing: [],
   },
@@ -151,7 +152,7 @@ export const samples = {
     card: '3.LED|Execution time:07:05|Repeat:每日|Cycles:2 Times|Interval:20 second|Action:Cur Scan|Start:1.250A|End :0.115A|Every 0005s, Current reduce 0.050A',
     form: 'Cycles:2|Interval:20|Voltage:19.99V|Start A:1.250A|End A:0.115A|Step A:0.050A|Output Time:5s',
     switched: [3, 1, 1, 127, 'LED', summerTime, 2, 20, 1, 1250, 115, 50, 5, 1999], saved: [3, 1, 0, 127, 'LED', winterTime, 2, 20, 1, 1250, 115, 50, 5, 1999],
-    fresh: [2, 1, 1, 0, '自定义名字', winterTime, 2, 20, 0, 1, 1, 1, 1, 1],
+    fresh: [2, 1, 1, 0, '自定义名字', presentTime, 2, 20, 0, 1, 1, 1, 1, 1],
     read: commandText('rAiList', [1]), deleted: [commandText('dAiList', [1, 3]), commandText('rAiTotal')],
     executed: [commandText('AiStart', [1, 3]), commandText('AiStatus')], closing: [],
   },
@@ -160,7 +161,7 @@ export const samples = {
     card: 'Repeat:周一、周五|Start time:07:05|End  Time:06:30|Constant Voltage:12V|Constant Current:1.5A',
     form: 'Constant Voltage:12.00|Constant Current:1.500',
     switched: [3, 2, 1, 162, winterTime, winterEnd, 1, 1200, 1500], saved: [3, 2, 0, 34, winterTime, winterEnd, 1, 1200, 1500],
-    fresh: [2, 2, 1, 0, winterTime, winterTime, 1, 1, 1],
+    fresh: [2, 2, 1, 0, presentTime, summerEnd, 1, 1, 1],
     read: commandText('rAiList', [2]), deleted: [commandText('dAiList', [2, 3]), commandText('rAiTotal')], executed: [], closing: [],
   },
   regulatorSequences: {
@@ -168,7 +169,7 @@ export const samples = {
     card: '3.Night|Execution time:07:05|Repeat:Everyday|Cycles:2 Times|Interval:1 min|Action:1 ~ 4',
     form: 'Cycles:2|Interval:1.666|Start:1|End :4',
     switched: [3, 0, 1, 127, 'Night', summerTime, 2, 100, 1, 4], saved: [3, 0, 0, 127, 'Night', summerTime, 2, 100, 1, 4],
-    fresh: [2, 0, 1, 0, 'List Temp2', summerTime, 2, 60, 0, 0],
+    fresh: [2, 0, 1, 0, 'List Temp2', presentTime, 2, 60, 0, 0],
     read: queryText('rAiList', [0]), deleted: [commandText('dAiList', [0, 3]), queryText('rAiTotal')],
     executed: [commandText('AiStart', [0, 3])], closing,
   },
@@ -177,7 +178,7 @@ export const samples = {
     card: '3.Rise|Execution time:07:05|Repeat:once|Cycles:2 Times|Interval:1.5 Minute|Action:COLD|Set Temp:25.6℃|Back Temp:2.0℃|Warn Val:30.6℃',
     form: 'Cycles:2|Interval:1.5|Set Temp:25.6℃|Back Temp:2.0℃|Warn Val:30.5℃',
     switched: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.56, 2, 30.56, 1, segments], saved: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.6, 2, 30.5, 1, segments],
-    fresh: [2, 1, 1, 0, 'Curve Temp2', summerTime, 2, 60, 0, 10, 10, 10, 1, [[60, 1, 60]]],
+    fresh: [2, 1, 1, 0, 'Curve Temp2', presentTime, 2, 60, 0, 10, 10, 10, 1, [[60, 1, 60]]],
     read: queryText('rAiList', [1]), deleted: [commandText('dAiList', [1, 3]), queryText('rAiTotal', [1])],
     executed: [commandText('AiStart', [1, 3]), queryText('AiStatus')], closing,
   },
@@ -186,13 +187,13 @@ export const samples = {
     card: 'Interval Control 3|Repeat:周日|Start time:07:05|End  Time:06:30|start temp:25.0℃|End Temp:-3.1℃',
     form: 'start temp:25.0℃|End Temp:-3.1℃',
     switched: [3, 2, 1, 1, winterTime, winterEnd, 1, 25, -3.05], saved: [3, 2, 0, 1, summerTime, summerEnd, 1, 25, -3.1],
-    fresh: [2, 2, 1, 0, summerTime, summerTime, 1, 1, 1],
+    fresh: [2, 2, 1, 0, presentTime, summerEnd, 1, 1, 1],
     read: queryText('rAiList', [2]), deleted: [commandText('dAiList', [2, 3]), queryText('rAiTotal')], executed: [], closing,
   },
   timers: {
     write: 'wTimeCtl', row: [3, 4, 0, 34, winterTime, 1],
     card: '3.TIME|Execution time:07:05:09|Repeat:周一、周五|Action:Open', form: '',
-    switched: [3, 4, 1, 34, summerTime, 1], saved: [3, 4, 0, 34, summerTime, 1], fresh: [2, 4, 1, 0, summerTime, 0],
+    switched: [3, 4, 1, 34, summerTime, 1], saved: [3, 4, 0, 34, summerTime, 1], fresh: [2, 4, 1, 0, presentTime, 0],
     read: queryText('rTimeList', [4]), deleted: [commandText('dTimeList', [4, 3]), queryText('rTimeTotal', [1])],
     executed: [], closing: [findCommand, queryText('rTimeTotal', [0])],
   },
@@ -201,7 +202,7 @@ export const samples = {
     card: '3.Air|Execution time:07:05:09|Cycles:7 Times|Repeat:once|Close 120 second, Open 300 second, Cycle 7 Times',
     form: 'Cycles:7|Execution at the beginning:120second|随后执行:300秒',
     switched: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300], saved: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300],
-    fresh: [2, 5, 1, 0, 'Loop Timer2', summerTime, 2, 1, 10, 0, 20],
+    fresh: [2, 5, 1, 0, 'Loop Timer2', presentTime, 2, 1, 10, 0, 20],
     read: queryText('rTimeList', [5]), deleted: [commandText('dTimeList', [5, 3]), queryText('rTimeTotal', [0])],
     executed: [commandText('CircleStart', [3]), queryText('AiStatus')], closing: [findCommand, queryText('rTimeTotal', [0])],
   },

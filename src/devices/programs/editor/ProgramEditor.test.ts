@@ -13,6 +13,7 @@ import {
   openProgramList,
   winterTime,
   winterEnd,
+  presentTime,
   programCounts,
   queryText,
   sendReply,
@@ -242,7 +243,7 @@ describe('an editor', () => {
 
 describe('a new program', () => {
   const listQuery = queryText('rTimeList', [4]);
-  const writeCommand = (id: number) => commandText('wTimeCtl', [id, 4, 1, 0, summerTime, 0]);
+  const writeCommand = (id: number) => commandText('wTimeCtl', [id, 4, 1, 0, presentTime, 0]);
   const reportTimers = (...ids: number[]) => sendReport([[4, ids.length], ...ids.map(id => timerRow(id))]);
   const confirmWrite = (id: number) => sendReply('wTimeCtl', 4, id, 0);
   function saveNewTimer() {
@@ -266,7 +267,7 @@ describe('a new program', () => {
     expect(takeProgramCalls()).toEqual([listQuery, writeCommand(4)]);
     confirmWrite(4);
     vi.advanceTimersByTime(100);
-    sendReport([[4], timerRow(1), timerRow(3), [4, 4, 1, 0, summerTime, 0]]);
+    sendReport([[4], timerRow(1), timerRow(3), [4, 4, 1, 0, presentTime, 0]]);
     expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[listQuery], 1]);
   });
 
@@ -281,12 +282,29 @@ describe('a new program', () => {
     vi.advanceTimersByTime(10_000);
     takeProgramCalls();
     editor.save();
-    sendReport([[4], timerRow(1), [2, 4, 0, 0, summerTime, 0]]);
+    sendReport([[4], timerRow(1), [2, 4, 0, 0, presentTime, 0]]);
     expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([
       [queryAsCommand(listQuery), writeCommand(2)],
       0,
     ]);
   });
+
+  test.each(['supplyIntervals', 'regulatorIntervals'] as const)(
+    'of %s proposes the present time, and is only saved if the user selects another start or end',
+    name => {
+      const list = openProgramList(name, []);
+      vi.advanceTimersByTime(3 * 3_600_000 + 20_000);
+      list.addProgram();
+      const editor = openEditorFromList(list);
+      const { executionTime, stopTime } = editor.state.program;
+      expect([executionTime, stopTime]).toEqual(Array(2).fill(presentTime + 3 * 3600));
+      saveProgram(editor, []);
+      expect([takeWrittenRecord(), takeToast()]).toEqual([undefined, 'Select Time']);
+      editor.updateProgram({ executionTime: summerTime });
+      saveProgram(editor, []);
+      expect(takeWrittenRecord()!.slice(4, 6)).toEqual([summerTime, stopTime]);
+    },
+  );
 
   test('is saved even if the query before it, or the reply to that, is lost once', () => {
     const editor = saveNewTimer();
@@ -313,10 +331,10 @@ describe('a new program', () => {
     confirmWrite(2);
     vi.advanceTimersByTime(3000);
     takeProgramCalls();
-    saveProgram(editor, timerRow(1), [2, 4, 0, 0, summerTime, 0]);
+    saveProgram(editor, timerRow(1), [2, 4, 0, 0, presentTime, 0]);
     expect([editor.navigation.closeCount, takeProgramCalls()]).toEqual([
       0,
-      [queryAsCommand(listQuery), commandText('wTimeCtl', [2, 4, 1, 2, summerTime, 0])],
+      [queryAsCommand(listQuery), commandText('wTimeCtl', [2, 4, 1, 2, presentTime, 0])],
     ]);
     confirmWrite(2);
     vi.advanceTimersByTime(100);

@@ -92,6 +92,9 @@ export class ProgramEditor extends Screen<EditorParams> {
     const { curve, editing, numberDrafts } = this;
     editing.finishEditing();
     if (curve?.validationError) return this.toast(t(curve.validationError));
+    const { origin, executionTime, stopTime } = this.state.program;
+    // An interval with equal times never runs. Both are the present time until the user selects another one.
+    if (!origin.length && executionTime === stopTime) return this.toast(t('请选择时间'));
     const curveDrafts = curve?.numberDrafts ?? [];
     const allHaveValues = editing.checkAllHaveValues([...numberDrafts.values(), ...curveDrafts]);
     if (allHaveValues) this.saver.save();

@@ -1,5 +1,4 @@
 /** Intervals: between two times of day, the device uses two preset values. */
-import { globals } from '../../../shell/globals';
 import { joinTexts, t } from '../../../shell/i18n';
 import { roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/entryCounts';
@@ -21,7 +20,11 @@ const sharedByIntervals = {
   type: AiListType.intervals,
   methods: createAiListMethods('wTRange'),
   fieldNames: ['executionTime', 'stopTime', 'editFlag', 'voltage', 'current'],
-  createDefaultValues: () => ({ stopTime: globals.startedAt, editFlag: 1, voltage: 1, current: 1 }),
+  createDefaultValues() {
+    // Without seconds, like the times that the user selects, so that the editor can recognise equal times.
+    const presentMinute = new Date().setSeconds(0, 0) / 1000;
+    return { executionTime: presentMinute, stopTime: presentMinute, editFlag: 1, voltage: 1, current: 1 };
+  },
   getFormCards: ({ editFlag }) => [
     [startTimeLine, { type: 'time', fieldName: 'stopTime', label: 'WENDURIZHI结束时间' }, { type: 'week' }],
     [

@@ -14,6 +14,7 @@ import {
   samples,
   saveProgram,
   sendReport,
+  summerEnd,
   takeProgramCalls,
   subscribeCall,
   setUpProgramTests,
@@ -40,6 +41,7 @@ test.each(Object.keys(samples) as KindName[])(
     list.addProgram();
     const adding = openEditorFromList(list);
     adding.curve?.addSegment();
+    if (adding.state.program.stopTime) adding.updateProgram({ stopTime: summerEnd });
     adding.save();
     expect(takeProgramCalls()).toEqual([queryAsCommand(sample.read)]);
     sendReport([[kinds[name].type], sample.row]);

@@ -2,7 +2,6 @@
 import { compareStructural } from 'mobx';
 
 import { DateUtils } from '../../../shell/dates';
-import { globals } from '../../../shell/globals';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import type { AiListType } from '../../kit/readings/entryCounts';
@@ -131,7 +130,7 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
   id,
   status: 1,
   weekMask: 0,
-  executionTime: globals.startedAt,
+  executionTime: DateUtils.getTimeStamp(),
   origin: [],
   ...kind.createDefaultValues(id),
 });
