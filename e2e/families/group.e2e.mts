@@ -284,5 +284,6 @@ test.concurrent("saving a data group keeps another phone's changes and ignores r
     '2',
     '3',
     '7',
+    '12',
   ]);
 });

@@ -127,11 +127,11 @@ test('sends each slave a value in its own units if the units differ', () => {
   panel.chooseSlave(3);
   expect(panel.getBoxText('S-OTP')).toBe('113℉');
 
-  // The user can't choose slave 12, but it would obey a command to all slaves.
+  // The user can't choose slave 12, but it is on the bus.
   sendSlaves(slaveRow(1), slaveRow(12, { ...bigModel, 2: 2 }));
   panel.chooseSlave();
   panel.enterNumber('I-SET', '1.5');
-  expect(takeGroupCommands()).toEqual(['listcc [1,1500]']);
+  expect(takeGroupCommands()).toEqual(['listcc [1,1500]', 'listcc [12,150]']);
 });
 
 test('shows one alert and changes no control if the broker is disconnected, and sends nothing after the reconnect', async () => {

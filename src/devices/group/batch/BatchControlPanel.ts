@@ -4,7 +4,7 @@
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { currentRollback, showOptimistically } from '../../../shell/links/optimisticUpdates';
+import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
 import {
@@ -81,12 +81,7 @@ export class BatchControlPanel {
    * `registerNames` are the registers that the value is for.
    */
   private handleBatchConfirm(method: string, getValue: (units: Units) => number, registerNames?: RegisterName[]): void {
-    const recipients = this.choice.getRecipients(registerNames);
-    if (!recipients.length) {
-      currentRollback()?.();
-      return this.screen.toastAtTop(t('没有在线的从机'));
-    }
-    for (const { address, units } of recipients) {
+    for (const { address, units } of this.choice.getRecipients(registerNames)) {
       const wasSent = this.send(method, [address, getValue(units)]);
       if (!wasSent) return;
     }

@@ -109,12 +109,11 @@ export class SlaveChoice {
     const { chosen, devices } = this.state;
     const { units } = this;
     if (chosen) return [{ address: chosen.id, units }];
+    const slaves = [...devices, ...this.unselectableSlaves];
     const hasSameScale = (slave: SelectableSlave) => registers.every(name => haveSameScale(name, units, slave.units));
-    if (devices.every(hasSameScale) && this.unselectableSlaves.every(hasSameScale))
-      return [{ address: broadcastAddress, units }];
+    if (slaves.every(hasSameScale)) return [{ address: broadcastAddress, units }];
     // A master may list an address twice.
-    const isFirstWithAddress = ({ id }: SelectableSlave, n: number) =>
-      devices.findIndex(other => other.id === id) === n;
-    return devices.filter(isFirstWithAddress).map(slave => ({ address: slave.id, units: slave.units }));
+    const isFirstWithAddress = ({ id }: SelectableSlave, n: number) => slaves.findIndex(other => other.id === id) === n;
+    return slaves.filter(isFirstWithAddress).map(slave => ({ address: slave.id, units: slave.units }));
   }
 }

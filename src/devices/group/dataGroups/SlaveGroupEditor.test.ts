@@ -68,12 +68,13 @@ test('reads the group of the first online slave, and writes it to all slaves wit
 test('writes the group to each slave in its own units if the units differ, then reads it back once and shows one toast', async () => {
   const { form } = openEditor(openMaster(slaveRow(1), [2], slaveRow(3)));
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
-  // Slave 2 has come online, and slave 3 now uses °F.
-  sendSlaves(slaveRow(1), slaveRow(2, bigModel), slaveRow(3, inFahrenheit));
+  // Slave 2 has come online, and slave 3 now uses °F. The user can't choose slave 12, but it is on the bus.
+  sendSlaves(slaveRow(1), slaveRow(2, bigModel), slaveRow(3, inFahrenheit), slaveRow(12, { 2: 2 }));
   expect(await submit(form)).toEqual([
     formatWriteCommand(1, 0, group),
     formatWriteCommand(2, 0, [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0]),
     formatWriteCommand(3, 0, [1200, 505, 1000, 3000, 1000, 5005, 10, 30, 2000, 100_000, 176, 1, 0]),
+    formatWriteCommand(12, 0, group),
     formatFindQuery(1),
   ]);
   const deliverReplyAndTakeToast = () => {
