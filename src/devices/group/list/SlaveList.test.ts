@@ -263,22 +263,22 @@ describe('the connection', () => {
 });
 
 describe('the dialogs', () => {
-  const invalid = 'Please enter a valid slave address';
+  const invalid = 'Between 1~247, stays open';
   const exists = 'Slave address already exists, please enter another address';
 
   test.each([
     ['add', ' 12 ', 'listadd [12]'],
     ['add', '12abc', 'listadd [12]'],
-    ['add', '0', 'listadd [0]'],
-    ['add', '300', 'listadd [300]'],
+    ['add', '0', invalid],
+    ['add', '300', invalid],
     ['add', 'abc', invalid],
     ['add', '9'.repeat(25), invalid],
     ['add', '005', exists],
-    ['add', '  ', 'stays open'],
+    ['add', '  ', invalid],
     ['edit', '9', 'listmodify [7,9]'],
     ['edit', '7', exists],
-    ['edit', '248', 'stays open'],
-    ['edit', '', 'stays open'],
+    ['edit', '248', invalid],
+    ['edit', '', invalid],
   ])('in the dialog "%s", the address "%s" leads to: %s', (dialog, text, outcome) => {
     const { addPanel, actionPanel } = openMaster([5], slaveRow(7));
     if (dialog === 'add') {
@@ -293,7 +293,7 @@ describe('the dialogs', () => {
     }
     const isOpen = addPanel.state.visible || actionPanel.state.mode !== undefined;
     const outcomes = [...takeGroupCommands(), takeToastAtTop(), isOpen && 'stays open'].filter(Boolean);
-    expect(outcomes).toEqual([outcome]);
+    expect(outcomes.join(', ')).toBe(outcome);
   });
 
   test("sends the slave's own address for the home slave, not a discarded input, and names the address before removing it", () => {

@@ -13,15 +13,18 @@ export interface SlaveBus {
   showError(text: string): void;
 }
 
-/** Ignores what follows the first number, so "12abc" becomes 12. */
-function parseAddress(text: string): number | undefined {
-  const digits = /^\d+/.exec(text.trim())?.[0];
-  if (digits === undefined) return undefined;
-  const address = Number(digits);
-  return Number.isSafeInteger(address) ? address : undefined;
-}
-
 const isValidAddress = (address: number): boolean => address >= 1 && address <= 247;
+
+/**
+ * Returns `undefined` and shows the reason if the text isn't a valid address. Ignores what follows the first number, so
+ * "12abc" becomes 12.
+ */
+function parseAddress(text: string, bus: SlaveBus): number | undefined {
+  const address = Number(/^\d+/.exec(text.trim())?.[0]);
+  if (isValidAddress(address)) return address;
+  bus.showError(t('INDEXWENDU011247之间'));
+  return undefined;
+}
 
 export class AddDevicePanel {
   readonly state = observableState({ visible: false, address: '' });
@@ -37,13 +40,11 @@ export class AddDevicePanel {
     this.state.visible = false;
   }
 
-  /** Doesn't check the range of the address. The master does. */
   confirm(): void {
-    if (!this.state.address.trim()) return;
+    const address = parseAddress(this.state.address, this.bus);
+    if (address === undefined) return;
     this.closePanel();
-    const address = parseAddress(this.state.address);
-    if (address === undefined) this.bus.showError(t('请输入有效的从机地址'));
-    else if (this.bus.hasAddress(address)) this.bus.showError(t('从机地址已存在请输入其他地址'));
+    if (this.bus.hasAddress(address)) this.bus.showError(t('从机地址已存在请输入其他地址'));
     else this.bus.send('listadd', [address]);
   }
 }
@@ -71,8 +72,8 @@ export class DeviceActionPanel {
   }
 
   onConfirmEdit(): void {
-    const address = parseAddress(this.state.address);
-    if (address === undefined || !isValidAddress(address)) return;
+    const address = parseAddress(this.state.address, this.bus);
+    if (address === undefined) return;
     this.closePanel();
     if (this.bus.hasAddress(address)) this.bus.showError(t('从机地址已存在请输入其他地址'));
     else this.bus.send('listmodify', [this.state.currentAddress, address]);
