@@ -141,6 +141,7 @@ describe('the connection', () => {
     listQuery,
     '+PROWT 0',
     '+returnport 1',
+    '+returnisonline 0',
     `findport 1 {"method":"find", mac:"${mac}","add":255}`,
   ];
   const keepAlive = '{"method":"AutoRsp","param":1,"add":255,"time":T}';

@@ -51,6 +51,14 @@ export class SlaveList extends Screen<DeviceParams> {
   /** The transport that was in use when the user opened a slave's screen. `undefined` while no such screen is open. */
   private transportBeforeSlave: ConnType | undefined;
 
+  /**
+   * While the master may still connect over Bluetooth or the LAN, this is `undefined` before its first list, and `true`
+   * afterwards. So the list doesn't disappear for a moment when the user returns from a slave's screen.
+   */
+  get isOnline(): boolean | undefined {
+    return this.link.isOnline ?? (this.slaves.state.counts ? true : undefined);
+  }
+
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     // Must be added before `link.open()` adds its listener for this event: that one runs `connectMqtt`, which reads
@@ -75,6 +83,7 @@ export class SlaveList extends Screen<DeviceParams> {
     this.mustQueryList = false;
     broker.subscribe(`PROWT${mac}`, 0);
     broker.subscribe(`returnport${mac}`, 1);
+    broker.subscribe(`returnisonline${mac}`, 0);
     broker.publish(`findport${mac}`, lan.formatFindPortQuery());
     this.runAfter(500, () => this.getDeviceList());
   }

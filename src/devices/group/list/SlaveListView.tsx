@@ -11,6 +11,7 @@ import { EmptyState } from '../../../widgets/EmptyState';
 import { Field } from '../../../widgets/entry/Field';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Page } from '../../../widgets/Page';
 import { Icon, type IconName } from '../../../widgets/Icon';
 import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
 import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
@@ -18,6 +19,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
+import { OfflineView } from '../../kit/page/OfflineView';
 import { BatchControlView } from '../batch/BatchControlView';
 import { AddDeviceDialog, DeviceActionDialog } from './AddressDialogs';
 import type { Filter, SlaveCollection } from './SlaveCollection';
@@ -33,6 +35,22 @@ const countHeight = 68;
 const weatherButtonSpace = { top: 2 * gutter + countHeight + 2, width: 62 };
 
 const SlaveListView = ({ screen }: Props) => (
+  <>
+    {screen.isOnline ? (
+      <Slaves screen={screen} />
+    ) : (
+      <Page testID="slaves">
+        <OfflineView isStatusKnown={screen.isOnline !== undefined} />
+      </Page>
+    )}
+    <ClearAlarmDialog screen={screen} />
+    <BatchControlView panel={screen.batch} />
+    <AddDeviceDialog panel={screen.addPanel} />
+    <DeviceActionDialog panel={screen.actionPanel} />
+  </>
+);
+
+const Slaves = ({ screen }: Props) => (
   <View style={styles.page} testID="slaves">
     <Counts slaves={screen.slaves} />
     <Search slaves={screen.slaves} />
@@ -44,10 +62,6 @@ const SlaveListView = ({ screen }: Props) => (
       initialY={weatherButtonSpace.top}
       onPress={() => screen.openWeather()}
     />
-    <ClearAlarmDialog screen={screen} />
-    <BatchControlView panel={screen.batch} />
-    <AddDeviceDialog panel={screen.addPanel} />
-    <DeviceActionDialog panel={screen.actionPanel} />
   </View>
 );
 

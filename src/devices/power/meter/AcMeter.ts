@@ -32,8 +32,8 @@ export class AcMeter extends Screen<DeviceParams> {
   private readonly device = deviceFromParams(this);
   private readonly mac = this.device.macAddress;
   readonly state = observableState({
-    /** Whether the meter is online. */
-    zaiXian: false,
+    /** Whether the meter is online. `undefined` until the broker delivers its online status. */
+    zaiXian: undefined as boolean | undefined,
     record: {} as AcMeterRecord,
     /** The number of measurements since the screen was opened. */
     shangChuanTiaoShu: 0,

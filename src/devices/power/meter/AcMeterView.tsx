@@ -10,6 +10,7 @@ import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { CellBar } from '../CellBar';
 import { AcMeter } from './AcMeter';
 import { createMeterCells } from './createMeterCells';
@@ -21,14 +22,12 @@ interface Props {
 
 const AcMeterView = ({ screen }: Props) => (
   <Page testID="meter">
-    {screen.state.zaiXian ? (
-      <>
-        <Chart screen={screen} />
-        <Controls screen={screen} />
-        <LiveData screen={screen} />
-        <Totals screen={screen} />
-      </>
-    ) : null}
+    <WhileOnline isOnline={screen.state.zaiXian}>
+      <Chart screen={screen} />
+      <Controls screen={screen} />
+      <LiveData screen={screen} />
+      <Totals screen={screen} />
+    </WhileOnline>
   </Page>
 );
 

@@ -9,7 +9,7 @@ import { formatFindQuery } from '../../kit/link/commandTexts';
 import { incrementMacAddressLastByte } from '../../kit/link/BluetoothConnector';
 import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { itemAt } from '../../kit/readings/readings';
+import { equalsCode, itemAt } from '../../kit/readings/readings';
 import { getRegisterDecimals, getRegisterValue, registers } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
@@ -33,6 +33,10 @@ export class SecondGenerationSupply extends SupplyScreen {
   protected readonly placeholderStatus = [...Array<string>(36).fill('--'), 0, 0];
   /** The status of the program that the supply runs by itself, for example a sequence. 0 if none is running. */
   readonly program = observableState({ status: 0 });
+  private readonly slaveState = observableState({
+    /** Whether the master has listed this slave as offline. */
+    isOffline: false,
+  });
   /** Whether the user has changed the baud rate or the device address. */
   private hasChangedBusSettings = false;
   /** The supply's address on the bus of a master, or `null` without a master. */
@@ -62,6 +66,14 @@ export class SecondGenerationSupply extends SupplyScreen {
     },
   });
 
+  /**
+   * While the supply may still connect over Bluetooth or the LAN, this is `undefined` before its first report, and `true`
+   * afterwards.
+   */
+  get isOnline(): boolean | undefined {
+    if (this.slaveState.isOffline) return false;
+    return this.link.isOnline ?? (this.hasReported || undefined);
+  }
   get statusCells(): Cell[] {
     return [
       cells.battery(this, () => this.openBatteryCharging()),
@@ -98,6 +110,11 @@ export class SecondGenerationSupply extends SupplyScreen {
     emit(this.addr === null ? 'refSheBeiFenLei' : 'refChuMoPingLieBiao');
   }
 
+  /** Shows no toasts while the supply is offline, because its panel is hidden then. */
+  override toast(...args: Parameters<SupplyScreen['toast']>): void {
+    if (this.isOnline) super.toast(...args);
+  }
+
   /** Subscribes to the supply's topics and sends the first queries. */
   private connectQjDyMqtt(): void {
     const { mac, addr } = this;
@@ -113,7 +130,9 @@ export class SecondGenerationSupply extends SupplyScreen {
 
   private applyReport(report: Report, transport: ConnType): void {
     if (report.method === 'AiStatus' && transport === 1) this.applyProgramStatus(report);
+    if (report.method === 'devlist') this.applySlaveList(report);
     if (!this.reportFilter.acceptReport(report)) return;
+    this.slaveState.isOffline = false;
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
     this.updateRouteAddress(supply?.SlaveAdd);
@@ -121,6 +140,12 @@ export class SecondGenerationSupply extends SupplyScreen {
     if (transport !== 3 || this.hasChangedBusSettings) this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
     const isFirstError = this.alertFirstModbusError(report);
     if (isFirstError && transport === 3) this.link.changeConnType(1);
+  }
+
+  /** Handles a master's list of slaves. Each row begins with the address, the resolution and the online flag. */
+  private applySlaveList({ param }: Report): void {
+    const row = Array.isArray(param) ? param.find(each => equalsCode(itemAt(each, 0), this.addr ?? NaN)) : undefined;
+    if (row) this.slaveState.isOffline = equalsCode(itemAt(row, 2), 0);
   }
 
   private applyProgramStatus({ param }: Report): void {

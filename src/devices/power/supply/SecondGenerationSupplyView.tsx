@@ -8,6 +8,7 @@ import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { usePageSize } from '../../../widgets/usePageSize';
 import { Page } from '../../../widgets/Page';
 import { KeypadView } from '../../kit/entry/KeypadView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { SecondGenerationSupply } from './SecondGenerationSupply';
 import { SupplyPanel } from './SupplyPanel';
 
@@ -18,7 +19,9 @@ function SecondGenerationSupplyView({ screen }: { screen: SecondGenerationSupply
   return (
     <>
       <Page testID="supply">
-        <SupplyPanel screen={screen} />
+        <WhileOnline isOnline={screen.isOnline}>
+          <SupplyPanel screen={screen} />
+        </WhileOnline>
       </Page>
       {screen.hasWeatherDisplay ? (
         <FloatingButton

@@ -527,6 +527,19 @@ test("behind a master: ignores the status of other slaves, and uses the slave's 
   expect(screen.state.sheBeiDiZhi).toBe(5);
 });
 
+test('behind a master: the slave is offline from when the master lists it as such until its next report', () => {
+  const supply = openSupply(SecondGenerationSupply, { addr: 7 });
+  const deliverList = (...rows: number[][]) =>
+    broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'devlist', param: rows }));
+  deliverList([3, 0, 0], [7, 0, 2]);
+  expect(supply.isOnline).toBe(true);
+  deliverList([3, 0, 1], [7, 0, 0]);
+  deliverStatus(statusArray({ 39: 3 }));
+  expect(supply.isOnline).toBe(false);
+  deliverStatus(statusArray({ 39: 7 }));
+  expect(supply.isOnline).toBe(true);
+});
+
 test('only supplies with a weather display have the weather button, but not behind a master', () => {
   const display = { productBusinessId: settings.products.displayPowerSupplyProductId };
   const hasWeatherButton = (params: object, record: object) => {
