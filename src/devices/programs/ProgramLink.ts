@@ -33,6 +33,8 @@ interface ProgramLinkOptions {
   repeatsQueriesOverBluetooth?: boolean;
   /** By method. Each handler gets the parameters of the reply. */
   replyHandlers: Record<string, (param: unknown[]) => void>;
+  /** Runs when the device is disconnected from the broker, unless the screen uses Bluetooth. */
+  onOffline?: () => void;
   /** Runs for each list of programs that the device sends. The first row is a header, which contains the list type. */
   onList?: (rows: unknown[]) => void;
 }
@@ -56,10 +58,15 @@ export class ProgramLink {
         if (Array.isArray(param)) replyHandlers.get(method)?.(param);
       },
       onList: options.onList,
+      onOffline: options.onOffline,
       onBluetoothSubscribed: () => {
         if (options.repeatsQueriesOverBluetooth) this.sendQueries();
       },
     });
+  }
+
+  get isOnline(): boolean {
+    return this.link.isOnline;
   }
 
   open(): void {

@@ -9,8 +9,8 @@ import { type ConnType, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
-import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
-import { formatFindQuery } from './commandTexts';
+import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { formatFindQuery, wifiModuleMac } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface SubpageKind {
@@ -60,6 +60,8 @@ export interface SubpageLinkOptions
   tag: string;
   /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
   onReport: (report: Report, transport: ConnType) => void;
+  /** Runs when the device is disconnected from the broker, unless the page uses another transport. */
+  onOffline?: () => void;
   /** Runs for each message on "PROWT" or in a notification that is a list. */
   onList?: (list: unknown[]) => void;
   /**
@@ -84,13 +86,16 @@ export class SubpageLink {
   ) {
     const { macAddress = '', connType = 1, connStat, socket } = screen.params;
     this.kind = subpageKinds[kind];
-    this.state = observableState({ connType });
+    this.state = observableState({ connType, isOnlineAtBroker: true });
     this.lan = socket ?? LanLink.socketHolder;
     this.broker = new DeviceLink(screen, {
       ...options,
       subscribesFirst: this.kind.subscribesFirst,
       reportHandlers: {
-        ...onlineReportHandler(macAddress),
+        [`returnisonline${wifiModuleMac(macAddress)}`]: ({ isOnLine }) => {
+          this.state.isOnlineAtBroker = isOnLine !== false;
+          if (!this.isOnline) options.onOffline?.();
+        },
         [`PROWT${macAddress}`]: report => options.onReport(report, 1),
         ...options.reportHandlers,
       },
@@ -123,6 +128,11 @@ export class SubpageLink {
     if (!this.kind.commandTransports.includes(connType)) return 1;
     if (connType === 3 && this.lan?.toRouteParams().connType !== 3) return 1;
     return connType;
+  }
+
+  /** Whether the device can be reached. Not for pages with their own handler for "returnisonline". */
+  get isOnline(): boolean {
+    return this.connType !== 1 || this.state.isOnlineAtBroker;
   }
 
   get connStat(): ConnStat | undefined {

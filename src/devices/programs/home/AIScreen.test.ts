@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 
 import {
   commandText,
+  mac,
+  mocks,
   openProgramScreen,
   programCounts,
   queryText,
@@ -15,6 +17,23 @@ import { AIScreen } from './AIScreen';
 import { regulatorFamily } from '../deviceFamily';
 
 setUpProgramTests();
+
+test('the home screen notices that the device is offline, and queries the running program when it is back', () => {
+  const home = openProgramScreen(AIScreen, regulatorFamily);
+  const reportOnline = (isOnLine: boolean) =>
+    mocks.broker.deliver(`returnisonline${mac.split('_')[0]!}`, JSON.stringify({ isOnLine }));
+  sendReply('rAiTotal', ...programCounts(6));
+  sendReply('AiStatus', 2, 'Night', 0, 5, 1);
+  reportOnline(false);
+  expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
+  vi.advanceTimersByTime(2000);
+  takeProgramCalls();
+  reportOnline(true);
+  expect([home.isOnline, takeProgramCalls()]).toEqual([
+    true,
+    [subscribeCall, queryText('rAiTotal'), queryText('AiStatus')],
+  ]);
+});
 
 test('the home screen shows the entry counts and the running program, and can pause and stop it', () => {
   const home = openProgramScreen(AIScreen, regulatorFamily);

@@ -73,11 +73,17 @@ export class AIScreen extends Screen<ProgramParams> {
       queries: [['rAiTotal'], ['AiStatus']],
       repeatsQueriesOverBluetooth: true,
       needsData: () => !this.state.counts || this.state.running === undefined,
+      // Without power, the program has stopped, so the status must be queried again.
+      onOffline: () => (this.state.running = undefined),
       replyHandlers: {
         rAiTotal: pairs => this.applyCounts(pairs),
         AiStatus: param => (this.state.running = parseRunningProgram(param)),
       },
     });
+  }
+
+  get isOnline(): boolean {
+    return this.link.isOnline;
   }
 
   protected override onOpen() {

@@ -1,4 +1,5 @@
 /** The view of the home screen of a device's programs. */
+import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -11,13 +12,22 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { type EntryCount, formatEntryCount } from '../../kit/readings/entryCounts';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import { AIScreen, type RunningProgram, stateTexts, tiles } from './AIScreen';
 
-function AIScreenView({ screen }: { screen: AIScreen }) {
+const AIScreenView = ({ screen }: { screen: AIScreen }) => (
+  <Page testID="program-home">
+    <WhileOnline isOnline={screen.isOnline}>
+      <Programs screen={screen} />
+    </WhileOnline>
+  </Page>
+);
+
+const Programs = observer(({ screen }: { screen: AIScreen }) => {
   const { counts, running } = screen.state;
   return (
-    <Page testID="program-home">
+    <>
       {running ? <StatusCard screen={screen} running={running} /> : null}
       {tiles.map(tile => (
         <Touch key={tile.type} onPress={() => screen.openList(tile)}>
@@ -30,9 +40,9 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
           </Card>
         </Touch>
       ))}
-    </Page>
+    </>
   );
-}
+});
 
 function ListFillBar({ count, isRunning }: { count: EntryCount | undefined; isRunning: boolean }) {
   const percent = count?.total ? (count.current * 100) / count.total : 0;
