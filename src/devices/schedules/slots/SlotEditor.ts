@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { getStartOfMinute, isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -43,6 +43,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   readonly kind: SlotKind;
   readonly state;
   private readonly listedSlot = this.params.value!;
+  private readonly openedAt = getStartOfMinute();
   /** The last valid texts of the two inputs. */
   private value: Pair<string>;
   /**
@@ -220,7 +221,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime'));
     if (days.length) return createTimeChanges(withDateOf(kaiShiTime, new Date()), end);
     // Without weekdays, the slot runs only once.
-    return createTimeChanges(findNextStart(kaiShiTime, end, this.listedSlot), end);
+    return createTimeChanges(findNextStart(kaiShiTime, end, this.listedSlot, this.openedAt), end);
   }
 
   /**

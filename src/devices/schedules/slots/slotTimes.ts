@@ -18,19 +18,30 @@ export const createTimeChanges = (start: Date, end?: Date): SlotChanges => ({
 
 /**
  * Returns when a slot that runs only once starts next. `start` and `end` are the times of day that the user has chosen,
- * and `storedSlot` is the slot before the change.
+ * `storedSlot` is the slot before the change, and `openedAt` is the minute in which the user has opened the editor.
  *
  * A slot with an end has only passed when its end has. So it starts in the past if the user submits it some minutes
- * after its start, or while it is running.
+ * after its start, even if this is after midnight, or while it is running.
  */
-export function findNextStart(start: Date, end: Date | undefined, storedSlot: TempReserveSlot): Date {
+export function findNextStart(
+  start: Date,
+  end: Date | undefined,
+  storedSlot: TempReserveSlot,
+  openedAt = getStartOfMinute(),
+): Date {
   const now = getStartOfMinute();
   // The date of a repeated slot has no meaning.
   const storedStart = storedSlot.weekMask ? undefined : new Date(storedSlot.start);
   if (!end) return findNextRun(start, now, storedStart);
   const isRunning = storedSlot.start <= +now && (storedSlot.end ?? 0) > +now;
   const keepsDate = storedStart && (isRunning || hasSameTimeOfDay(start, storedStart));
-  const possibleStarts = [...(keepsDate ? [storedStart] : []), now].map(day => withDateOf(start, day));
+  const isForLater = storedStart && storedStart > now;
+  const possibleStarts = [
+    ...(keepsDate ? [storedStart] : []),
+    // A slot that is set for later must not start at once, even if its new start has passed today.
+    isForLater ? findNextRun(start, openedAt) : openedAt,
+    now,
+  ].map(day => withDateOf(start, day));
   return (
     possibleStarts.find(possibleStart => moveEndAfterStart(end, possibleStart) > now) ??
     withDateOf(start, getNextDay(now))

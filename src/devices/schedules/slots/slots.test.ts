@@ -343,6 +343,12 @@ describe('the editor', () => {
       [localSeconds(4, 29, 21), localSeconds(4, 30, 14)],
     ],
     ['tonight if it was over', [lastNight, localSeconds(4, 30, 12)], [21, 14], [tonight21, localSeconds(5, 1, 14)]],
+    [
+      'still tomorrow if it gets a start that has passed today',
+      [localSeconds(5, 1, 8), localSeconds(5, 1, 18)],
+      [9, 18],
+      [localSeconds(5, 1, 9), localSeconds(5, 1, 18)],
+    ],
   ])("a cold store's slot runs %s", (_, [start, end], pickedHours, sent) => {
     const { screen, submit } = openEditor('coldStore', [3, start!, 0, 250, 20, 0, 0, end!]);
     for (const [n, field] of (['kaiShiTime', 'endTime'] as const).entries()) {
@@ -351,6 +357,25 @@ describe('the editor', () => {
     }
     const written = submit();
     expect([written?.[1], written?.[7]]).toEqual(sent);
+  });
+
+  test.each([
+    [0, 0],
+    [localSeconds(5, 1, 8), localSeconds(5, 1, 18)],
+  ])("a cold store's slot from now until 6 that is submitted after midnight starts at once: %d, %d", (start, end) => {
+    const beforeMidnight = localSeconds(4, 30, 23, 59);
+    vi.setSystemTime(beforeMidnight * 1000);
+    const { screen, submit } = openEditor('coldStore', [3, start, 0, 250, 20, 0, 0, end]);
+    for (const [field, time] of [
+      ['kaiShiTime', new Date()],
+      ['endTime', new Date(2024, 0, 1, 6)],
+    ] as const) {
+      screen.state.picker = { field, mode: 'time' };
+      screen.onDateTimePicked(time);
+    }
+    vi.setSystemTime(localSeconds(5, 1, 0, 1) * 1000);
+    const written = submit();
+    expect([written?.[1], written?.[7]]).toEqual([beforeMidnight, localSeconds(5, 1, 6)]);
   });
 
   test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {
