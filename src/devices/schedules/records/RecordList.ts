@@ -8,7 +8,7 @@ import { asText } from '../../../shell/backEnd/records';
 import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { loadList } from '../../kit/lists/loadList';
-import { getStartOfMinute, postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
 import { formatDelay, jiSuanKaiShiShiJian, parseDuration } from './delay';
@@ -80,19 +80,22 @@ export interface RecordListParams {
 }
 
 /**
- * Returns new times for a delay that has run, or for a timer that runs only once and whose time has passed. Otherwise,
+ * Returns new times for a delay, or for a timer that runs only once, if it has run or its time has passed. Otherwise,
  * returns `undefined`, because the record keeps its times.
  */
 function createNextRun(record: DingShiRecord): Record<string, string> | undefined {
   const { type, zhiXingTime, zhiXingWanCheng } = record;
   if (zhiXingTime === undefined) return undefined;
-  const hasPassed = zhiXingTime < getStartOfMinute().getTime();
-  if (type === '2' && (hasPassed || zhiXingWanCheng)) {
+  const isOver = zhiXingWanCheng || zhiXingTime < getStartOfMinute().getTime();
+  if (!isOver) return undefined;
+  if (type === '2') {
     const duration = parseDuration(record);
     return formatDelay(duration, jiSuanKaiShiShiJian(duration));
   }
-  if (type === '0' && hasPassed)
-    return { zhiXingTime: DateUtils.formatBjTime(postponeIfPassed(new Date(zhiXingTime))) };
+  if (type === '0') {
+    const time = new Date(zhiXingTime);
+    return { zhiXingTime: DateUtils.formatBjTime(findNextRun(time, new Date(), time)) };
+  }
   return undefined;
 }
 

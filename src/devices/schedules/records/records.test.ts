@@ -153,10 +153,12 @@ describe('the lists of timers and delays', () => {
 });
 
 test.each([
-  ['that has passed', '2024-01-30T09:15', ['2024-02-01 09:15']],
-  ['in the future', '2024-02-07T09:15', []],
-])('enabling a timer that runs once at a time %s saves its next run if necessary', async (_, time, savedRuns) => {
-  const timer = { businessId: 'r1', type: '0', zhiXingCommandBusinessid: 'on', zhiXingTime: +new Date(time) };
+  ['that has passed', '2024-01-30T09:15', 0, ['2024-02-01 09:15']],
+  ['in this minute, when it has run,', '2024-01-31T23:30', 1, ['2024-02-01 23:30']],
+  ['in the future', '2024-02-07T09:15', 0, []],
+])('enabling a timer that runs once at a time %s saves its next run if needed', async (_, time, hasRun, savedRuns) => {
+  const zhiXingTime = +new Date(time);
+  const timer = { businessId: 'r1', type: '0', zhiXingCommandBusinessid: 'on', zhiXingTime, zhiXingWanCheng: hasRun };
   backEnd.answers[listPath] = { result: [{ ...timer, state: '1' }] };
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
   await advanceTime();
