@@ -166,8 +166,9 @@ export class RecordList extends Screen<RecordListParams> {
     const isEnablingOnce = type !== '1' && newState === '0';
     return this.runWithOverlay(async () => {
       // If this gets no response, the record stays disabled.
-      if (isEnablingOnce && !(await this.saveNextRun(businessId))) return;
-      await this.sendChange(this.kind.switchEndpoint, values);
+      if (!isEnablingOnce || (await this.saveNextRun(businessId)))
+        await this.sendChange(this.kind.switchEndpoint, values);
+      else if (this.isOpen) void this.getAllDingShi();
     });
   }
 
@@ -205,7 +206,8 @@ export class RecordList extends Screen<RecordListParams> {
     const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
       this.notifyScreensBelow(),
     );
-    if (!answer) return;
+    // The back end may have stored the change. Don't wait for the list, because there may be no connection.
+    if (!answer) return void this.getAllDingShi();
     this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
     // Reload even if the back end has refused the change, because another phone may have deleted the record.
     await this.getAllDingShi();

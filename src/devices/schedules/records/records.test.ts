@@ -199,6 +199,23 @@ test.each([
   expect(getRequestTexts(`${updatePath}State`)).toEqual([expect.stringContaining('state:"0"')]);
 });
 
+test.each([
+  ['switched off', '0', `${updatePath}State`],
+  ['started again', '1', updatePath],
+])('without a response, the list shows whether the back end has %s the delay', async (_, state, lostPath) => {
+  const delay = { businessId: 'r1', type: '2', state, zhiXingTime: 1 };
+  backEnd.answers[listPath] = { result: [delay] };
+  const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.delay);
+  await advanceTime();
+  backEnd.answers[lostPath] = () => {
+    backEnd.answers[listPath] = { result: [{ ...delay, state: 'new' }] };
+    return undefined;
+  };
+  await screen.updateState(screen.state.dingShiList![0]!);
+  await advanceTime();
+  expect(screen.state.dingShiList?.[0]?.state).toBe('new');
+});
+
 test('a late response does not undo a change in the list, and a deleted timer disappears even if the first reload is lost', async () => {
   const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
