@@ -140,16 +140,17 @@ test.concurrent('a program can be paused and stopped, and reports arrive over th
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent('a loop counts down and stops, and an offline regulator only shows its mode tabs', async () => {
+test.concurrent('a loop counts down and stops, and an offline regulator only shows its chart', async () => {
   const desk = await openGreenhouseCategory(ventilationFan);
-  const { container, getControl, tapButton, waitForCountdown } = desk.regulator;
+  const { container, tapButton, waitForCountdown } = desk.regulator;
   await desk.openScreen();
   await waitForCountdown();
   await tapButton('Stop');
   await container.getByTestId('loop').waitFor({ state: 'detached' });
   await desk.device(ventilationFan, { online: false });
   await container.getByTestId('relay').waitFor({ state: 'detached' });
-  await getControl('radio', 'Manual', true).waitFor();
+  await container.getByTestId('reading').waitFor({ state: 'detached' });
+  await container.getByTestId('line-chart').waitFor();
   await desk.device(ventilationFan, { online: true });
   await container.getByTestId('relay').waitFor();
   expect(desk.errors).toEqual([]);

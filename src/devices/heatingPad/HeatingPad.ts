@@ -33,7 +33,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     zaiXian: undefined as boolean | undefined,
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** `undefined` until the pad reports it. */
+    /** `undefined` until the pad reports it, and again while the pad is offline. */
     status: undefined as PadStatus | undefined,
     /** The set point that the slider shows. Reports don't change it while the user drags the slider. */
     temp: NaN,
@@ -63,6 +63,9 @@ export class HeatingPad extends Screen<DeviceParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
+        if (isOnLine) return;
+        this.state.status = undefined;
+        this.cancelTemperatureDrag();
       },
       [`PROWT${this.mac}`]: report => this.onReport(report),
       [`ClientProducerToServer${this.mac}`]: ({ param }) => {

@@ -16,6 +16,9 @@ export class ZoneTemperatures extends Screen<DeviceParams & { data: readonly unk
     const link: DeviceLink = new DeviceLink(this, {
       connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
       reportHandlers: {
+        [`returnisonline${mac}`]: ({ isOnLine }) => {
+          if (isOnLine === false) this.state.zones = parseStatus([]).zones;
+        },
         [`PROWT${mac}`]: ({ param }) => {
           if (Array.isArray(param)) this.state.zones = parseStatus(param).zones;
         },

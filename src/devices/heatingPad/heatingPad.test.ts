@@ -86,6 +86,20 @@ test("reports don't move a slider while the user drags it, and only messages fro
   expect([pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([57, false]);
 });
 
+test('shows no values while the pad is offline, and queries them when it is back', async () => {
+  deliver('PROWT', statusText());
+  pad.openZoneTemperatures();
+  const zones = new ZoneTemperatures(mockNavigation(navigation.openedRoutes[0]![1]));
+  zones.mount();
+  await vi.advanceTimersByTimeAsync(2000);
+  takeBrokerCalls(mac);
+  deliver('returnisonline', '{"isOnLine":false}');
+  expect([pad.state.status, pad.state.temp, zones.state.zones[0]]).toEqual([undefined, NaN, undefined]);
+  deliver('returnisonline', '{"isOnLine":true}');
+  expect(takeBrokerCalls(mac)).toContain(`APPWT 1 {"method":"find","param":"", "time":${time + 2}}`);
+  zones.unmount();
+});
+
 test.each([true, false])(
   'while disconnected, shows the overlay only if the command is sent after all (%s)',
   async reachable => {

@@ -67,7 +67,7 @@ const ChannelColumn = observer(({ screen, panel, ch, columnCount, readingSize }:
         {getYiChangZhuangTai(fault) ?? ' '}
       </Text>
       <ChannelReading panel={panel} large={readingSize} />
-      {screen.state.isOffline ? null : <OutputState panel={panel} />}
+      <OutputState panel={panel} />
     </View>
   );
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import {
+  advanceTime,
   childDevice,
   commandText,
   mocks,
@@ -27,15 +28,18 @@ test('queries the status when it opens and after a screen above has closed, and 
   expect(takeCommands()).toEqual([commandText('beep', '0'), commandText('lock', '1')]);
 });
 
-test('counts as offline after an offline report until the next status report', () => {
-  const screen = openMulti();
-  const isOfflineAfter = (topic: string, text: string) => {
+test('shows no channels after an offline report, and queries them when the controller is back', async () => {
+  const { screen } = openPanel.card();
+  await advanceTime(2000);
+  takeCommands();
+  const stateAfter = (topic: string, text: string) => {
     mocks.broker.deliver(topic + mac, text);
-    return screen.state.isOffline;
+    return [screen.state.isOffline, screen.channels.length, takeCommands().some(command => command.includes('"find"'))];
   };
-  expect([isOfflineAfter('returnisonline', '{isOnLine:false}'), isOfflineAfter('PROWT', '{"method":"front"}')]).toEqual(
-    [true, false],
-  );
+  expect(stateAfter('returnisonline', '{isOnLine:false}')).toEqual([true, 0, false]);
+  expect(stateAfter('returnisonline', '{isOnLine:true}')).toEqual([false, 0, true]);
+  stateAfter('returnisonline', '{isOnLine:false}');
+  expect(stateAfter('PROWT', '{"method":"front","param":[null]}')).toEqual([false, 1, false]);
 });
 
 test('hides the overlay after any valid report, but changes the channels only if the report has a list of them', () => {

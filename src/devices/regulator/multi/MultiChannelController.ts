@@ -46,7 +46,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
      * report.
      */
     panels: [] as Panel[],
-    /** The number of channels in the last report. */
+    /** The number of channels in the last report. 0 if there was none since the controller was last offline. */
     channelCount: 0,
     isOffline: false,
   });
@@ -62,7 +62,10 @@ export class MultiChannelController extends Screen<DeviceParams> {
     },
     needsData: () => !this.state.channelCount,
     reportHandlers: {
-      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.state.isOffline = isOnLine === false),
+      [`returnisonline${this.mac}`]: ({ isOnLine }) => {
+        this.state.isOffline = isOnLine === false;
+        if (this.state.isOffline) this.state.channelCount = 0;
+      },
       [`PROWT${this.mac}`]: report => runInAction(() => this.onReport(report)),
     },
     listHandlers: { [`PROWT${this.mac}`]: () => this.busy.hide() },

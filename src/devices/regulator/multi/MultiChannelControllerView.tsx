@@ -112,11 +112,6 @@ const MultiChannelControllerView = ({ screen }: Props) => (
   <Page testID="multi-channel">
     {screen.state.isOffline ? (
       <>
-        {screen.channels.length ? (
-          <Card>
-            <ChannelOverview screen={screen} />
-          </Card>
-        ) : null}
         <OfflineView />
         {screen.childDeviceCount ? <ChannelRows screen={screen} /> : null}
       </>

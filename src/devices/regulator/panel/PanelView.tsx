@@ -9,7 +9,6 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { colors, cardPadding } from '../../../widgets/theme';
 import { ChoiceRow } from '../../kit/page/ChoiceRow';
-import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
 import { isOn } from '../../kit/readings/readings';
@@ -105,10 +104,10 @@ const modeViews: Record<number, ComponentType<Props>> = {
   [smartMode]: SmartMode,
 };
 
-export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: boolean }) => {
+export const PanelView = observer(({ panel }: Props) => {
   const { mode } = panel.status;
   const { width } = usePageSize();
-  const ModeView = isOffline ? OfflineNote : modeViews[mode];
+  const ModeView = modeViews[mode];
   return (
     <View style={!ModeView && styles.withoutModeView}>
       <SegmentedControl

@@ -27,9 +27,7 @@ export function getOffsetTitle(unit: string | undefined): string {
 
 export const ReadingCard = observer(({ screen }: { screen: Regulator }) => {
   const { reading, unit, fault, mode, workState: workStateCode, power } = screen.panel.status;
-  // While the device is offline, its last work state may be outdated.
-  const showsWorkState = mode !== manualMode && screen.state.zaiXian;
-  const workState = showsWorkState ? huoQuGongZuoZhuangTaiImg(workStateCode) : undefined;
+  const workState = mode === manualMode ? undefined : huoQuGongZuoZhuangTaiImg(workStateCode);
   const powerButton = { reportedValue: power, onPress: (on: 0 | 1) => screen.setPower(on) };
   return (
     <Card style={styles.card}>

@@ -60,6 +60,26 @@ test.each([
   },
 );
 
+test('counts as offline after a second without power, and queries its status when it is back', async () => {
+  const { screen } = openPanel.single();
+  const onlineAfter = async (isOnline: boolean, ms: number) => {
+    mocks.broker.deliver(`returnisonline${mac}`, `{"isOnLine":${isOnline}}`);
+    await advanceTime(ms);
+    return screen.state.zaiXian;
+  };
+  expect([await onlineAfter(true, 2000), takeCommands()]).toEqual([true, []]);
+  expect([await onlineAfter(false, 900), await onlineAfter(true, 0), await onlineAfter(false, 1000)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  takeCommands();
+  expect([await onlineAfter(true, 0), takeCommands()]).toEqual([
+    true,
+    expect.arrayContaining([expect.stringContaining('"find"')]),
+  ]);
+});
+
 test('before the first report, sends only values that the user has chosen', () => {
   const screen = openSingle();
   const useAllControls = () => {

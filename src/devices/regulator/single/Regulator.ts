@@ -15,6 +15,7 @@ import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { wifiModuleMac } from '../../kit/link/commandTexts';
+import { createOnlineStateUpdater } from '../../kit/page/createOnlineStateUpdater';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import type { EntryCount } from '../../kit/readings/entryCounts';
 import { itemAt } from '../../kit/readings/readings';
@@ -62,6 +63,9 @@ export class Regulator extends Screen<RegulatorParams> {
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
   });
+  private readonly showOnlineState = createOnlineStateUpdater(this, this.state);
+  /** Whether the device has reported its status since it was last offline. */
+  private hasReportedStatus = false;
   readonly alarms = observableState(parseAlarms([]));
   /** The readings since the screen opened. The settings page gets them as a parameter, but doesn't use them yet. */
   private readonly daoChuData: TimestampedReading[] = [];
@@ -75,11 +79,12 @@ export class Regulator extends Screen<RegulatorParams> {
     onLanReport: report => runInAction(() => void this.applyStatusReport(report)),
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => this.connectQjMqtt(),
-    needsData: () => !this.panel.state.hasReported,
+    needsData: () => !this.hasReportedStatus,
     reportHandlers: {
       [this.onlineTopic]: ({ isOnLine, version }) => {
         this.state.guJianVersion = asOptionalText(version) ?? '';
-        this.state.zaiXian = isOnLine === true;
+        this.showOnlineState(isOnLine === true);
+        if (!isOnLine) this.hasReportedStatus = false;
       },
       [`PROWT${this.mac}`]: {
         tm_return: report => runInAction(() => this.onBrokerReport(report)),
@@ -159,6 +164,7 @@ export class Regulator extends Screen<RegulatorParams> {
   private applyStatusReport(report: Report): boolean {
     const { param } = report;
     if (!Array.isArray(param)) return false;
+    this.hasReportedStatus = true;
     const status = parseRegulatorStatus(report);
     this.panel.applyStatus(status, param);
     applyReport(this.alarms, parseAlarms(param));

@@ -10,6 +10,7 @@ import { KeypadView } from '../../kit/entry/KeypadView';
 import { OffsetDialog } from '../../kit/entry/OffsetDialog';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { PanelDialogs } from '../panel/PanelDialogs';
 import { PanelView } from '../panel/PanelView';
 import { AlarmCard } from './AlarmCard';
@@ -57,11 +58,13 @@ const CalibrationDialog = observer(({ screen: { offset, panel } }: Props) => (
 
 const RegulatorView = ({ screen }: Props) => (
   <Page testID="regulator">
-    <ReadingCard screen={screen} />
-    <Card style={styles.modes}>
-      <PanelView panel={screen.panel} isOffline={screen.state.zaiXian === false} />
-    </Card>
-    <AlarmCard screen={screen} />
+    <WhileOnline isOnline={screen.state.zaiXian !== false}>
+      <ReadingCard screen={screen} />
+      <Card style={styles.modes}>
+        <PanelView panel={screen.panel} />
+      </Card>
+      <AlarmCard screen={screen} />
+    </WhileOnline>
     <Chart history={screen.history} />
     <BusyOverlayView busy={screen.busy} />
     <CalibrationDialog screen={screen} />
