@@ -8,20 +8,31 @@ import { expect } from 'vitest';
 import { type DeskOptions, openDesk, soon } from './desk.mts';
 
 /**
- * Waits until a switch is on, or off. Then waits a little longer, because the app ignores a tap that follows too soon
- * after another tap.
+ * How long people need after a tap or a change on the screen until they tap again, in ms. The app ignores taps that
+ * follow sooner, because they were meant for what the screen showed before. Without this pause, tests would fail on a
+ * fast machine.
  */
-export const isOn = async (control: Locator, on = true) => {
-  await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
-  await pause(300);
-};
+const reactionTime = 650;
+
+/** Waits until `check` throws no error, and then until a person has noticed the change. */
+async function notice(check: () => Promise<void> | void, ms?: number) {
+  await soon(check, ms);
+  await pause(reactionTime);
+}
+
+/** Waits until a control can be used. */
+export const isEnabled = (control: Locator) => notice(async () => expect(await control.isEnabled()).toBe(true));
+
+/** Waits until a switch is on, or off. */
+export const isOn = (control: Locator, on = true) =>
+  notice(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
 
 /** Waits until an input contains exactly this text. */
-export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
+export const holds = (field: Locator, text: string) => notice(async () => expect(await field.inputValue()).toBe(text));
 
 /** Waits until the elements contain this text. The texts of several elements are joined with spaces. */
 export const reads = (locator: Locator, text: string | RegExp, ms?: number) =>
-  soon(async () => {
+  notice(async () => {
     const texts = await locator.allTextContents();
     expect(texts.length).toBeGreaterThan(0);
     expect(texts.join(' ')).toMatch(text);
@@ -108,7 +119,7 @@ export async function openPerson(options: DeskOptions = {}) {
    * found only once, so waiting for the same text again means a new toast or overlay.
    */
   const waitForMessage = (kind: keyof typeof matchedCounts, text: string | RegExp) =>
-    soon(() => {
+    notice(() => {
       const newMessages = desk.said[kind].slice(matchedCounts[kind]);
       const index = newMessages.findIndex(message =>
         typeof text === 'string' ? message === text.replace(/\s+/g, ' ').trim() : text.test(message),
@@ -116,12 +127,19 @@ export async function openPerson(options: DeskOptions = {}) {
       expect(index, `${String(text)} among ${newMessages.join('|')}`).toBeGreaterThan(-1);
       matchedCounts[kind] += index + 1;
     });
+  let lastTapAt = -Infinity;
+  /** Clicks, but not so soon after the last call that the app would take both for a double tap. */
+  async function tapCalmly(target: Locator) {
+    await pause(Math.max(0, lastTapAt + reactionTime - performance.now()));
+    await target.click();
+    lastTapAt = performance.now();
+  }
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
     ...desk,
     button,
     field,
-    tap: (name: string) => button(name).click(),
+    tap: (name: string) => tapCalmly(button(name)),
     spotOf,
     tapAt,
     /** Taps twice on the same point, like users who are used to double clicks. */
@@ -141,6 +159,7 @@ export async function openPerson(options: DeskOptions = {}) {
     /** Taps on the keys of the open keypad, and then on "Confirm". */
     async keyIn(keys: Iterable<string>) {
       for (const key of [...keys, 'Confirm']) await button(key).click();
+      await pause(reactionTime);
     },
     /** Moves a finger by this many pixels, starting in the middle of an element. This can also scroll the screen. */
     async swipe(from: Locator, across: number, down: number) {
@@ -165,7 +184,7 @@ export async function openPerson(options: DeskOptions = {}) {
       await client.endAsync();
     },
     /** Taps on the back arrow of the topmost screen. */
-    back: () => page.getByTestId('back').last().click(),
+    back: () => tapCalmly(page.getByTestId('back').last()),
     /** Waits for a toast with this text. */
     toast: (text: string | RegExp) => waitForMessage('toast', text),
     /** Waits for a busy overlay with this text. It blocks a screen while a command or an upgrade runs. */

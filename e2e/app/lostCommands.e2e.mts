@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
 import { findTile, heldDevices } from '../heldDevices.mts';
-import { isOn, openPerson, reads } from '../person.mts';
+import { isEnabled, isOn, openPerson, reads } from '../person.mts';
 
 /** Switches and radio buttons that show the new value before the device confirms it. Each is on another screen. */
 const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
@@ -26,7 +26,7 @@ test('a switch returns to its old state if the device misses the command', async
       // The busy overlay hides the switch from screen readers, and so from `getByRole`, but it is still visible.
       const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
       // The switch is disabled until the device has reported its status.
-      await soon(async () => expect(await control.isEnabled()).toBe(true));
+      await isEnabled(control);
       const wasChecked = (await control.getAttribute('aria-checked')) === 'true';
       await desk.misses(device.mac, [method]);
       await control.click();
