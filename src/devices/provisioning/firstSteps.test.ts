@@ -63,20 +63,23 @@ describe('the Wi-Fi form', () => {
     expect(screen.state).toMatchObject({ nowWiFi: 'Home', wifiPassword: 'new' });
   });
 
-  test('removes the stored password if the user clears the checkbox, but not that of another network', async () => {
-    const mocks = setUpProvisioningTest();
-    mockSecrets();
-    for (const ssid of ['Home', 'Attic']) await saveWifiPassword({ ssid, password: 'old' });
-    const { screen } = await mocks.open(WifiFormOverWifi);
-    expect(screen.state).toMatchObject({ wifiPassword: 'old', isJiZhuMiMa: true });
-    screen.state.isJiZhuMiMa = false;
-    for (const ssid of ['Attic', 'Home']) {
-      screen.state.nowWiFi = ssid;
+  test.each(['next', 'unmount'] as const)(
+    'removes the stored password if the user clears the checkbox, but not that of another network; %s',
+    async leave => {
+      const mocks = setUpProvisioningTest();
+      mockSecrets();
+      for (const ssid of ['Home', 'Attic']) await saveWifiPassword({ ssid, password: 'old' });
+      const { screen } = await mocks.open(WifiFormOverWifi);
+      expect(screen.state).toMatchObject({ wifiPassword: 'old', isJiZhuMiMa: true });
+      Object.assign(screen.state, { isJiZhuMiMa: false, nowWiFi: 'Attic' });
       screen.next();
       await advanceTime();
-    }
-    expect(await Promise.all(['Home', 'Attic'].map(getSaveWifiPassword))).toEqual([undefined, 'old']);
-  });
+      screen.state.nowWiFi = 'Home';
+      screen[leave]();
+      await advanceTime();
+      expect(await Promise.all(['Home', 'Attic'].map(getSaveWifiPassword))).toEqual([undefined, 'old']);
+    },
+  );
 
   test('clears the placeholder when the user starts typing, and a late network name does not replace the typed text', async () => {
     const mocks = setUpProvisioningTest();

@@ -44,6 +44,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   protected abstract findMissingSsidReason(): Promise<TextKey>;
 
   protected override onOpen(): void {
+    this.beforeClose(() => this.forgetPasswordIfUnchecked());
     this.addCleanup(keyboard.onVisibilityChange(isVisible => (this.state.isKeyBoardShow = isVisible)));
     this.getNowWiFi().catch((error: unknown) => console.log('Wi-Fi name', error));
     // Retry every second, because the user may connect to a network in the phone's settings.
@@ -100,9 +101,16 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (isJiZhuMiMa && nowWiFi) {
       void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
       this.rememberedSsid = nowWiFi;
-    } else if (nowWiFi === this.rememberedSsid) void removeWifiPassword(nowWiFi);
+    }
+    this.forgetPasswordIfUnchecked();
     if (nowWiFi === unconnectedText()) this.toast(t('SC1000130'));
     else void this.wifiMiMaYanZheng();
+  }
+
+  /** Removes the stored password of the network in the form if the user has cleared "Remember". */
+  private forgetPasswordIfUnchecked(): void {
+    const { nowWiFi, isJiZhuMiMa } = this.state;
+    if (!isJiZhuMiMa && nowWiFi === this.rememberedSsid) void removeWifiPassword(nowWiFi);
   }
 
   /**
