@@ -66,7 +66,7 @@ export const countdownSeconds = 180;
 const maxJoinAttempts = 4;
 /** The time between two checks of the phone's Wi-Fi network, in ms. */
 const pollInterval = 1000;
-/** The delay before a failed check of the internet access is repeated, in ms. */
+/** The delay before a failed check of the internet access or a lost registration is repeated, in ms. */
 const probeRetryDelay = 1000;
 /** After this number of polls, a toast suggests what to do if the phone is still not back on another network. */
 const warningPollCount = 60;
@@ -89,6 +89,8 @@ export class HotspotSetup extends Screen<HotspotParams> {
     chengGongMsg: '',
   });
   private macAddress = '';
+  /** How often the module has responded. A response makes the results of all other running requests irrelevant. */
+  private moduleAnswerCount = 0;
   /**
    * Functions that stop the polls of the phone's network name. "hotspot" waits for the module's hotspot, "home" for any
    * other network. Both can run together: "home" continues if the phone has to join the hotspot again, because the
@@ -221,14 +223,19 @@ export class HotspotSetup extends Screen<HotspotParams> {
       return onOtherNetwork?.();
     }
     this.stopCountdown?.();
+    this.state.time = countdownSeconds;
     this.stopCountdown = this.runEvery(1000, () => this.updateCountdown());
+    const { moduleAnswerCount } = this;
     // If the binding has failed, the request could go to another network.
     const answer = isBound ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
-    if (this.isOpen) this.handleModuleAnswer(answer);
+    if (this.isOpen && moduleAnswerCount === this.moduleAnswerCount) this.handleModuleAnswer(answer);
   }
 
   private handleModuleAnswer(answer: ModuleAnswer | undefined): void {
-    if (answer) this.macAddress = answer.mac;
+    if (answer) {
+      this.moduleAnswerCount++;
+      this.macAddress = answer.mac;
+    }
     if (answer?.accepted) return this.waitForHomeNetwork();
     this.releaseNetwork();
     if (answer) return this.failWithAlert(t('SC1000179'), this.params.returnToWifiForm);
@@ -293,8 +300,12 @@ export class HotspotSetup extends Screen<HotspotParams> {
       await probeInternet();
       this.delayCommand(this.flow.registrationDelay, () => void this.saveSheBei());
     } catch {
-      this.runAfter(probeRetryDelay, () => void this.checkNetwork());
+      this.checkNetworkAgain();
     }
+  }
+
+  private checkNetworkAgain(): void {
+    this.runAfter(probeRetryDelay, () => void this.checkNetwork());
   }
 
   /** "Save device": registers the module with the back end. */
@@ -304,7 +315,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
     const { fenLeiNumber = '', nickName = '', fenLeiRowData } = this.params;
     state.saveSheBei = true;
     const answer = await createUserDevice(this, { fenLeiNumber, nickName, macAddress }, '"');
-    if (!answer) return this.checkNetwork();
+    if (!answer) return this.checkNetworkAgain();
     if (answer.success) {
       state.chengGongMsg = answer.successMsg?.[0] ?? '';
       state.lianJieWanCheng = true;

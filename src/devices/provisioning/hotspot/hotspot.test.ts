@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { http } from '../../../platform/network/http';
+import { appUnfocused } from '../../../platform/appState';
 import { HttpError } from '../../../platform/network/HttpError';
 import * as networkSettings from '../../../platform/network/openNetworkSettings';
 import { wifi } from '../../../platform/network/wifi';
@@ -17,7 +18,7 @@ import {
   setUpProvisioningTest,
 } from '../../../testing/provisioning';
 import { FinishAdding } from './FinishAdding';
-import { androidFlow, HotspotSetup, iphoneFlow } from './HotspotSetup';
+import { androidFlow, countdownSeconds, HotspotSetup, iphoneFlow } from './HotspotSetup';
 
 const hotspot = 'RavidoriVuzered';
 const accepted = '{"success":true,"result":{"mac":"A4:C1"}}';
@@ -151,6 +152,22 @@ test('repeats the internet check and the registration until there is a response'
   expect([mocks.state.lianJieWanCheng, alertMessages(), vi.getTimerCount()]).toEqual([true, [], 0]);
 });
 
+test('does not flood the back end with lost registrations while the app is in the background', async () => {
+  const mocks = await openHotspot({ ssid: hotspot });
+  delete mocks.backEnd.answers[registrationPath];
+  vi.spyOn(http, 'request').mockImplementation(async () => {
+    await new Promise(resolve => setTimeout(resolve, 50));
+    return { status: 200, bytes: new Uint8Array(), text: () => accepted };
+  });
+  await advanceTime(2000);
+  mocks.phone.ssid = 'Home';
+  appUnfocused.set(true);
+  await advanceTime(14_000);
+  appUnfocused.set(false);
+  expect(mocks.registrationTexts().length).toBeLessThan(12);
+  expect(mocks.registrationTexts().length).toBeGreaterThan(1);
+});
+
 test('waits while the network name is hidden, and still sends the registration after the timeout', async () => {
   const mocks = await openHotspot({ system: 'iphone', probe: null });
   mocks.backEnd.answers[registrationPath] = signInExpired;
@@ -168,6 +185,25 @@ test('waits while the network name is hidden, and still sends the registration a
   expect([mocks.state.lianJieWanCheng, mocks.returnData.mock.calls.length]).toEqual([false, 1]);
 });
 
+test.each([0, 1])(
+  'ignores the failure of one of two requests to the module if request %i succeeds',
+  async succeeding => {
+    const mocks = await openHotspot({ system: 'oldAndroid' });
+    let count = 0;
+    vi.spyOn(http, 'request').mockImplementation(async () => {
+      const succeeds = count++ === succeeding;
+      await new Promise(resolve => setTimeout(resolve, succeeds ? 1000 : 3000));
+      if (!succeeds) throw new HttpError('network');
+      return { status: 200, bytes: new Uint8Array(), text: () => accepted };
+    });
+    mocks.phone.ssid = hotspot;
+    await advanceTime(1000);
+    mocks.screen.onButtonPress();
+    await advanceTime(5000);
+    expect([count, mocks.state.qingQiuWanChengZhong, alertMessages()]).toEqual([2, true, []]);
+  },
+);
+
 test('sends the password only while the phone is on the module’s hotspot, also when the user taps the button again', async () => {
   const mocks = await openHotspot({ ssid: hotspot });
   mocks.backEnd.answers[registrationPath] = signInExpired;
@@ -181,7 +217,7 @@ test('sends the password only while the phone is on the module’s hotspot, also
   expect([countExchanges(), mocks.state.isLianJie, settings.mock.calls.length]).toEqual([1, false, 1]);
   mocks.phone.ssid = hotspot;
   await advanceTime(1000);
-  expect(countExchanges()).toBe(2);
+  expect([countExchanges(), mocks.state.time]).toEqual([2, countdownSeconds]);
 });
 
 test('registers a module that has accepted the settings, even if the user taps the button after the timeout', async () => {
