@@ -5,6 +5,7 @@
 import { compareShallow, computed, runInAction } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
+import { matchesSearch } from '../../../shell/matchesSearch';
 import { applyReport } from '../../kit/link/setOptimistically';
 import { type ReadingName, formatReading, type SlaveRecord } from '../slaveRecord';
 import { getTemperatureUnit } from '../units';
@@ -128,9 +129,8 @@ export class SlaveCollection {
 
   private updateShownSlaves(): void {
     const { state } = this;
-    const query = state.searchQuery.toLowerCase();
     const shownSlaves = this.allSlaves.filter(
-      ({ state: { record } }) => record.name.toLowerCase().includes(query) && matchesFilter(record, state.filter),
+      ({ state: { record } }) => matchesSearch(record.name, state.searchQuery) && matchesFilter(record, state.filter),
     );
     if (state.filter === 'alarm') shownSlaves.sort((a, b) => b.state.record.on - a.state.record.on);
     if (compareShallow(shownSlaves, state.shownSlaves)) return;

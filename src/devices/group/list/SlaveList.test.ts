@@ -75,7 +75,7 @@ describe('the cards', () => {
     expect(getShownIds(screen)).toEqual([1, 12, 21]);
     expect([tripped.state.collapsed, slaves.state.slaveToClear]).toEqual([false, tripped]);
     slaves.toggleFilter('online');
-    slaves.search('SLAVE 00');
+    slaves.search('SLAVE 00 ');
     expect(getShownIds(screen)).toEqual([5, 1]);
     expect([tripped.state.collapsed, slaves.state.slaveToClear]).toEqual([true, undefined]);
 
