@@ -243,10 +243,16 @@ test('a thermostat reports its status with any method, but never on "ClientProdu
 
 /** Opens the list with a master. Its supplies have their voltage as address, so that the tile shows which one it is. */
 async function openListWithMaster() {
-  devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products.powerSupplyClassId })];
-  await openList();
+  devicesByCategory.home = [
+    createDevice('X', {
+      productClassifyBusinessId: products.powerSupplyClassId,
+      controllerURL: 'SheBeiCaoZuoIndexQunKongScreen',
+    }),
+  ];
+  const { screen } = await openList();
   const deliver = (report: object) => broker.deliver('PROWTM:X', JSON.stringify(report));
   return {
+    screen,
     reportSupply(address: number) {
       const status = Object.assign(Array(41).fill(0), { 0: address, 39: address });
       deliver({ MAC: 'M:X', method: 'pw_return', param: status });
@@ -271,7 +277,7 @@ test('the tile of a master keeps the supply on its display while another phone o
   takeQueries();
   // The other phone has opened supply 2 before this phone knows which one is on the display.
   reportSupply(2);
-  expect(getShownSupply()).toBe(2);
+  expect([getShownSupply(), takeQueries()]).toEqual([2, ['find null']]);
   reportList(1);
   reportSupply(1);
   expect([getShownSupply(), takeQueries()]).toEqual([1, ['find null']]);
@@ -282,7 +288,7 @@ test('the tile of a master keeps the supply on its display while another phone o
     reportSupply(2);
     await advanceTime(4000);
   }
-  expect([getShownSupply(), takeQueries()]).toEqual([1, Array(5).fill('find null')]);
+  expect([getShownSupply(), takeQueries()]).toEqual([1, Array(4).fill('find null')]);
 });
 
 test('the tile of a master follows a change of the supply on its display, even if the master does not announce it', async () => {
@@ -313,6 +319,31 @@ test('the tile of a master follows a change of the supply on its display, even i
   expect(takeQueries()).toEqual(['find null', 'devlist']);
   reportList(2);
   expect([getShownSupply(), takeQueries()]).toEqual([2, ['find 3']]);
+});
+
+test('the tile of a master that sends its list only on request shows the supply on its display', async () => {
+  const { screen, reportSupply, reportList, getShownSupply, takeQueries } = await openListWithMaster();
+  takeQueries();
+  // Supply 2 was open on another phone before this list opened.
+  reportSupply(2);
+  await advanceTime(4000);
+  expect(takeQueries()).toEqual(['find null', 'devlist']);
+  const row = [1, 0, 1];
+  reportList(1, row);
+  expect(takeQueries()).toEqual(['find 2', 'find null']);
+  reportSupply(1);
+  reportSupply(2);
+  expect(getShownSupply()).toBe(1);
+
+  // Supply 1 goes offline. The master doesn't report that, and the user taps the tile's button.
+  await advanceTime(10_000);
+  screen.sendCommand('APPWT', 'M:X', '');
+  takeQueries();
+  emit('unanswered', screen.navigation.key);
+  await advanceTime(4000);
+  expect(takeQueries().slice(-2)).toEqual(['find null', 'devlist']);
+  reportList(1, row.with(2, 0));
+  expect(getShownSupply()).toBeUndefined();
 });
 
 test('a master is queried when its list shows a change of the supply on its display, but not after every list', async () => {

@@ -24,9 +24,9 @@ export class HomeSupply {
   private address: number | undefined;
   /** The address and the values at `rowPositions` in the master's last list. */
   private listedState = '';
-  /** The address of another supply whose report has caused the last query. */
-  private otherAddress: number | null = null;
-  /** Whether neither the home supply nor a list has replied to that query. The other supply may have taken its place. */
+  /** The supplies that have reported instead of the home supply since the last query for it, the latest one first. */
+  private otherAddresses: number[] = [];
+  /** Whether neither the home supply nor a list has replied to that query. Another supply may have taken its place. */
   private isSilent = false;
   /** Whether this class has queried the list that arrives next. */
   private hasQueriedList = false;
@@ -44,8 +44,10 @@ export class HomeSupply {
     if (!(address > 0)) return false;
     this.address = address;
     this.timeSinceList = startStopwatch();
-    // After the query for the list, some masters stop reporting the supply whose screen is open on another phone.
-    if (this.hasQueriedList && this.otherAddress !== address) this.queryStatus(this.otherAddress);
+    // After the query for the list, some masters stop reporting the supply whose screen is open on a phone. A query for that
+    // supply makes them go on.
+    const openedAddress = this.otherAddresses.find(otherAddress => otherAddress !== address);
+    if (this.hasQueriedList && openedAddress !== undefined) this.queryStatus(openedAddress);
     this.hasQueriedList = false;
     this.isSilent = false;
 
@@ -58,20 +60,24 @@ export class HomeSupply {
     return equalsCode(itemAt(row, rowPositions.online), 0);
   }
 
-  /** Returns whether a status belongs on the tile. */
+  /** Returns whether a status belongs on the tile. Before the first list, any status does. */
   acceptStatus(status: unknown): boolean {
     const reportedAddress = parseNumber(itemAt(status, registers.SlaveAdd.position));
-    if (this.address === undefined || !(reportedAddress > 0) || reportedAddress === this.address) {
+    if (!(reportedAddress > 0) || reportedAddress === this.address) {
       this.isSilent = false;
       return true;
     }
-    if (this.timeSinceQuery() >= minQueryInterval) {
-      this.timeSinceQuery = startStopwatch();
-      this.otherAddress = reportedAddress;
-      this.isSilent = true;
-      this.queryStatus(null);
-    }
-    return false;
+    if (this.timeSinceQuery() >= minQueryInterval) this.query();
+    this.otherAddresses.unshift(reportedAddress);
+    return this.address === undefined;
+  }
+
+  /** Queries the home supply. If it doesn't reply, `queryListIfSilent` queries the master's list. */
+  query(): void {
+    this.timeSinceQuery = startStopwatch();
+    this.otherAddresses = [];
+    this.isSilent = true;
+    this.queryStatus(null);
   }
 
   /** Call this regularly. Queries the master's list if the home supply hasn't replied, unless the list arrives anyway. */

@@ -62,6 +62,8 @@ const statusMethods: Partial<Record<DeviceClass, string>> = {
   pwmGeneratorClassId: 'pwm_return',
   pwmGeneratorBClassId: 'pwm_return',
 };
+/** The screen of a master with several power supplies. */
+const masterScreen = 'SheBeiCaoZuoIndexQunKongScreen';
 /** The screens of regulators. Regulators share their classes with thermostats, whose status may have any method. */
 const regulatorScreens = new Set(['SheBeiCaoZuoWenDuZDLK8Screen', 'SheBeiCaoZuoWenDuZGSK8Screen']);
 
@@ -175,6 +177,7 @@ class LiveDevices {
     const mac = device.macAddress;
     if (this.subscribedMacs.has(mac)) return;
     this.devices.set(mac, device);
+    if (device.controllerURL === masterScreen) this.getHomeSupply(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
     if (hasChat(device)) collectChatMessages(mac);
     this.sendQueries(mac);
@@ -197,7 +200,10 @@ class LiveDevices {
 
   /** Queries the devices that haven't replied to a command. Either the command or the reply was lost. */
   queryUnansweredDevices(): void {
-    for (const mac of this.macsAwaitingReply) this.sendQueries(mac);
+    for (const mac of this.macsAwaitingReply) {
+      this.sendQueries(mac);
+      this.homeSupplies.get(mac)?.query();
+    }
   }
 
   private sendQueries(mac: string): void {
@@ -248,10 +254,14 @@ class LiveDevices {
   }
 
   private applySupplyList(mac: string, homeAddress: unknown, rows: unknown): void {
+    const isStatusOutdated = this.getHomeSupply(mac).applyList(homeAddress, rows);
+    if (isStatusOutdated && this.statuses.delete(mac)) this.changedMacs.add(mac);
+  }
+
+  private getHomeSupply(mac: string): HomeSupply {
     const homeSupply = this.homeSupplies.get(mac) ?? new HomeSupply(mac);
     this.homeSupplies.set(mac, homeSupply);
-    const isStatusOutdated = homeSupply.applyList(homeAddress, rows);
-    if (isStatusOutdated && this.statuses.delete(mac)) this.changedMacs.add(mac);
+    return homeSupply;
   }
 
   /** Call this regularly. Finds out whether masters show another supply than their tiles. */
