@@ -370,9 +370,13 @@ test('a master is queried when its list shows a change of the supply on its disp
 });
 
 test('a device that is online, but has not reported its status, is queried once more', async () => {
-  devicesByCategory.home = ['Lamp', 'Fan', 'Saw'].map(name => createDevice(name));
+  const clocks = [products.timeClockClassId, products.weatherClockClassId].map((productClassifyBusinessId, n) =>
+    createDevice(`Clock ${n}`, { productClassifyBusinessId }),
+  );
+  devicesByCategory.home = [...['Lamp', 'Fan', 'Saw'].map(name => createDevice(name)), ...clocks];
   await openList();
-  for (const name of ['Lamp', 'Fan']) reportOnline(name, true);
+  // Clocks never report a status.
+  for (const name of ['Lamp', 'Fan', 'Clock 0', 'Clock 1']) reportOnline(name, true);
   broker.deliver('returnnowstatusM:Fan', '{"MAC":"M:Fan","switch":"close"}');
   broker.sentMessages.length = 0;
   await advanceTime(20_000);

@@ -62,6 +62,8 @@ const statusMethods: Partial<Record<DeviceClass, string>> = {
   pwmGeneratorClassId: 'pwm_return',
   pwmGeneratorBClassId: 'pwm_return',
 };
+/** The tiles of these classes only show an icon. Their devices don't reply to the queries of the device list. */
+const classesWithoutStatus = new Set<unknown>(['timeClockClassId', 'weatherClockClassId']);
 /** The screen of a master with several power supplies. */
 const masterScreen = 'SheBeiCaoZuoIndexQunKongScreen';
 /** The screens of regulators. Regulators share their classes with thermostats, whose status may have any method. */
@@ -160,7 +162,8 @@ class LiveDevices {
     this.requestedDeviceCount = 0;
     this.showPendingOnlineStates();
     for (const { macAddress: mac, isHaveChild } of devices) {
-      if (this.shownOnline.get(mac) && !this.statuses.has(mac)) {
+      const hasStatus = this.statuses.has(mac) || classesWithoutStatus.has(this.findClass(mac));
+      if (this.shownOnline.get(mac) && !hasStatus) {
         this.sendQueries(mac);
         if (equalsCode(isHaveChild, 1)) this.getDuoLuParam(mac);
       }
