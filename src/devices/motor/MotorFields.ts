@@ -85,6 +85,8 @@ export class MotorFields {
       case 'softStop': {
         const { method, field } = softTimes[key];
         const seconds = Math.trunc(getSliderVal(Number(number), 999, 0));
+        // The controller only accepts whole seconds, and 0 means that the motor starts or stops abruptly.
+        if (seconds === 0 && Number(number) !== 0) return this.screen.toast(t('DIANJI输入数值错误'));
         return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':

@@ -166,6 +166,7 @@ describe('commands', () => {
       ['dutyTop', '9'],
       ['dutyLower', '81'],
       ['dutyLower', '-1'],
+      ['softStart', '0.5'],
     ] as const) {
       typeIntoField(field, text);
       expect(takeToast()).toBe('Value Out Of Range!');
