@@ -346,8 +346,7 @@ export class TwoRelayController extends ClimateController {
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {
-    const showOverlay = () => this.busy.showWithoutTimeout();
-    this.inchings[index].save(this.link, showOverlay, (mode, seconds) =>
+    this.inchings[index].save(this.link, this.busy, (mode, seconds) =>
       this.publishJsonCommand('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`),
     );
   }

@@ -302,7 +302,7 @@ describe('the two-relay controller', () => {
     );
   });
 
-  test('only the humidity accepts a typed hold time of 0, and the overlay stays until inching is saved', () => {
+  test('only the humidity accepts a typed hold time of 0, and the overlay ends when inching is saved, or after ten seconds', () => {
     const screen = openReporting();
     for (const inching of screen.inchings) {
       inching.setMinutes('0');
@@ -311,10 +311,12 @@ describe('the two-relay controller', () => {
     screen.jiDianQiZiSuoUpdate(screen.humidity);
     expect([takeToast(), takeCommands()]).toEqual(['failed ,Hold time cannot be empty', []]);
     screen.jiDianQiZiSuoUpdate(screen.temperature);
-    vi.advanceTimersByTime(60_000);
     expect([takeCommands().length, isOverlayShown(screen)]).toEqual([1, true]);
     sendReport('selflock', '{commandContent:[0,0,1]}');
     expect([takeToast(), isOverlayShown(screen)]).toEqual(['successfully', false]);
+    screen.jiDianQiZiSuoUpdate(screen.temperature);
+    vi.advanceTimersByTime(10_000);
+    expect([takeToast(), isOverlayShown(screen)]).toEqual(['Operation timeout', false]);
   });
 });
 

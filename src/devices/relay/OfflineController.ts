@@ -142,10 +142,9 @@ export class OfflineController extends Screen<DeviceParams> {
 
   /** Sends the inching setting that the user has entered in the dialog. */
   jiDianQiZiSuoUpdate() {
-    const showOverlay = () => this.busy.caoZuoZhongEnable();
     const send = (mode: number, seconds: number) =>
       this.publishCommand(`{"method":"wself","time":"${formatUnixTime()}","param":["${mode}","${seconds}"]}`);
-    this.inching.save(this.link, showOverlay, send);
+    this.inching.save(this.link, this.busy, send);
   }
 
   /** Upgrades the firmware of the Wi-Fi module. */

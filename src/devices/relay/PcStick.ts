@@ -111,14 +111,13 @@ export class PcStick extends Screen<DeviceParams> {
   /** Turns notices by WeChat or email on or off. */
   setWeiXinNotice(on: boolean) {
     const send = () => this.publishCommand(`{"method":"wechat","param":${on ? 1 : 0}, "time":${formatUnixTime()}}`);
-    this.busy.showWithoutTimeout();
+    this.busy.caoZuoZhongEnable();
     setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
   }
 
   /** Sends the setting for shutting down the computer after a delay, as the user has entered it in the dialog. */
   jiDianQiZiSuoUpdate() {
-    const showOverlay = () => this.busy.showWithoutTimeout();
-    this.autoOff.save(this.link, showOverlay, (mode, seconds) => {
+    this.autoOff.save(this.link, this.busy, (mode, seconds) => {
       const minutes = Math.trunc(seconds / 60);
       this.publishCommand(`{"method":"wself","time":${formatUnixTime()},"param":["${mode}","${minutes}"]}`);
     });

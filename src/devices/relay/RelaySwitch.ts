@@ -119,8 +119,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   /** Sends the inching setting that the user has entered in the dialog. */
   jiDianQiZiSuoUpdate() {
     const { link, busy, mac } = this;
-    const showOverlay = () => busy.showWithoutTimeout();
-    this.inching.save(link, showOverlay, (mode, seconds) =>
+    this.inching.save(link, busy, (mode, seconds) =>
       link.publish(`setselflock${mac}`, `{"method":"update","MAC":"${mac}","param":["${mode}","${seconds}"]}`),
     );
   }

@@ -347,6 +347,23 @@ test('if a relay misses a new duty cycle, it is queried after ten seconds, and t
   expect(screen.state.duty).toBe(40);
 });
 
+test('if a device misses the setting of a dialog or a switch, its screen is blocked for ten seconds at most', () => {
+  const relay = openDeviceScreen(RelaySwitch, device);
+  deliver('returnselflock', '{"param":[1,125]}');
+  const stick = openDeviceScreen(PcStick, device);
+  deliver('ClientProducerToServer', '{"param":[1,0,0,0,1,30]}');
+  for (const [{ busy }, send] of [
+    [relay, () => relay.jiDianQiZiSuoUpdate()],
+    [stick, () => stick.jiDianQiZiSuoUpdate()],
+    [stick, () => stick.setWeiXinNotice(true)],
+  ] as const) {
+    send();
+    expect(busy.state.kaiGuanZheZhao).toBe(true);
+    vi.advanceTimersByTime(10_000);
+    expect(busy.state.kaiGuanZheZhao).toBe(false);
+  }
+});
+
 test('hold times are limited while the user types, and an empty hold time is only saved if inching is off', () => {
   const screen = openDeviceScreen(RelaySwitch, device);
   const { inching } = screen;

@@ -1,6 +1,7 @@
 /** The inching setting of a relay and its dialog. With inching, the relay switches itself off after the hold time. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import type { BusyOverlay } from '../link/BusyOverlay';
 import type { DeviceLink } from '../link/DeviceLink';
 import { parseNumber } from '../readings/parseNumber';
 import { Draft } from './Draft';
@@ -82,12 +83,12 @@ export class Inching {
   }
 
   /** Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, unless inching is off. */
-  save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
+  save(link: DeviceLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
     if (Number.isNaN(seconds) || (seconds === 0 && !isOff)) return this.refuseHoldTime();
     this.close();
-    showOverlay();
+    busy.caoZuoZhongEnable();
     link.sendCommand(() => {
       this.sentSeconds = mode * seconds;
       send(mode, seconds);
