@@ -8,6 +8,7 @@ import { applyReport } from '../kit/link/setOptimistically';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
 import { equalsCode, toShortText } from '../kit/readings/readings';
+import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
@@ -39,6 +40,7 @@ export class MotorLink {
     const { macAddress: mac } = device;
     this.busy = new BusyOverlay(screen, { singleTimeout: true });
     this.upgrade = new Upgrade(screen, wifiModuleFirmware(this));
+    const showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: 'motor',
@@ -47,8 +49,10 @@ export class MotorLink {
       connectQjMqtt: () => this.connectQjMqtt(),
       needsData: () => !this.state.hasStatus,
       reportHandlers: {
-        [`returnisonline${mac}`]: ({ isOnLine, version }) =>
-          Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' }),
+        [`returnisonline${mac}`]: ({ isOnLine, version }) => {
+          showOnlineState(Boolean(isOnLine));
+          this.state.guJianVersion = toShortText(version) ?? '';
+        },
         [`ClientProducerToServer${mac}`]: ({ param }) => {
           if (param !== undefined) this.upgrade.applyResultCode(param);
         },

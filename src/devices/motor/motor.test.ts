@@ -211,9 +211,11 @@ describe('commands', () => {
     expect(takeCommands()).toEqual(['mode 0']);
   });
 
-  test('an offline motor keeps its mode', () => {
+  test('an offline motor keeps its mode, but its controls stay if it is only offline for a moment', () => {
     report();
     deliver('returnisonline', '{isOnLine:false}');
+    expect(motor.state.zaiXian).toBe(true);
+    vi.advanceTimersByTime(1000);
     motor.setMode(1);
     expect([motor.state.workMode, takeCommands(), takeToast()]).toEqual([0, [], 'Device not available online']);
   });
