@@ -345,6 +345,14 @@ test('if a relay misses a new duty cycle, it is queried after ten seconds, and t
   expect(takeCalls().at(-1)).toContain('readpwmduty');
   deliver('returnpwmduty', '{"switch":1,"duty":40}');
   expect(screen.state.duty).toBe(40);
+
+  // The timeout of an answered command doesn't end the next one.
+  screen.setZhanKongBi(50);
+  deliver('returnpwmduty', '{"switch":1,"duty":50}');
+  vi.advanceTimersByTime(9000);
+  screen.setZhanKongBi(60);
+  vi.advanceTimersByTime(9000);
+  expect(screen.busy.state.kaiGuanZheZhao).toBe(true);
 });
 
 test('if a device misses the setting of a dialog or a switch, its screen is blocked for ten seconds at most', () => {
