@@ -180,6 +180,9 @@ test.concurrent('the settings and alarms of a time clock can be changed, with th
   await times.nth(0).fill('24');
   await times.nth(3).fill('30');
   await tap('确认');
+  await desk.toast('参数错误');
+  await times.nth(0).fill('7');
+  await tap('确认');
   await soon(async () => expect((await desk.published(`TimeSet${timeClock}`)).at(-1)).toContain('[1,7,0,8,22,30,1]'));
 
   await tap('闹钟');
