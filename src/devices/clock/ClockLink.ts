@@ -9,6 +9,7 @@ import type { Report } from '../../shell/links/report';
 import { formatCommand, wifiModuleMac } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink, onlineReportHandler } from '../kit/link/DeviceLink';
+import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import type { DeviceParams } from '../record';
 
 /** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
@@ -42,8 +43,10 @@ export const getTimeStamp = DateUtils.getTimeStamp;
 export class ClockLink {
   readonly busy: BusyOverlay;
   readonly deviceLink: DeviceLink;
-  /** Whether the broker has reported that the clock is offline. */
-  readonly state = observableState({ isOffline: false });
+  /** `zaiXian` means "online". It turns false when the clock has been offline for a moment. */
+  readonly state = observableState({ zaiXian: true });
+  /** The last reported online state. */
+  private isOnline = true;
   /** Whether the clock has been offline since the last queries. The screen's data may be outdated then. */
   private wasOffline = false;
 
@@ -61,13 +64,14 @@ export class ClockLink {
     }: ClockLinkOptions = {},
   ) {
     this.busy = new BusyOverlay(screen, { toastOnTimeout: true });
+    const showOnlineState = createOnlineStateUpdater(screen, this.state);
     const topics = Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers });
     this.deviceLink = new DeviceLink(screen, {
       connectQjMqtt: () => {
         for (const [topicPrefix, qos] of Object.entries(subscriptions))
           this.deviceLink.subscribe(topicPrefix + mac, qos);
         sendInitialQueries();
-        this.wasOffline = this.state.isOffline;
+        this.wasOffline = !this.isOnline;
       },
       needsData: () => this.wasOffline || needsData?.() === true,
       reportHandlers: {
@@ -76,8 +80,9 @@ export class ClockLink {
       },
       onMessage: ({ destinationName }, content) => {
         if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content)) {
-          this.state.isOffline = !content['isOnLine'];
-          this.wasOffline ||= this.state.isOffline;
+          this.isOnline = Boolean(content['isOnLine']);
+          this.wasOffline ||= !this.isOnline;
+          showOnlineState(this.isOnline);
         }
         onAnyMessage?.();
         if (content !== undefined && destinationName === `PROWT${mac}`) onAnyReport?.();

@@ -16,7 +16,7 @@ import { AlarmList } from './AlarmList';
 
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   <Page>
-    <WhileOnline isOnline={!screen.link.state.isOffline}>
+    <WhileOnline isOnline={screen.link.state.zaiXian}>
       {[...screen.state.rows.entries()].map(([index, alarm]) => (
         <Card key={index}>
           {alarm ? (

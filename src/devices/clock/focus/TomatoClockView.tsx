@@ -28,7 +28,7 @@ function TomatoClockView({ screen }: Props) {
   const { width, height } = usePageSize();
   const { bottom } = useSafeAreaInsets();
   const isRunning = state.data.state === 'running';
-  if (screen.link.state.isOffline)
+  if (!screen.link.state.zaiXian)
     return (
       <Page>
         <OfflineView />

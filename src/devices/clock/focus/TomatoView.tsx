@@ -24,7 +24,7 @@ const cardColors = ['#7ED6CB', '#FFC947', '#F77FBE', '#83C5BE', '#FFB6C1', '#AEE
 
 const TomatoView = ({ screen }: { screen: Tomato }) => (
   <Page>
-    <WhileOnline isOnline={!screen.link.state.isOffline}>
+    <WhileOnline isOnline={screen.link.state.zaiXian}>
       {[...screen.state.list.entries()].map(([index, plan]) =>
         plan ? (
           <View key={index} style={[styles.card, { backgroundColor: cardColors[index % 6] }]} testID="plan">

@@ -28,7 +28,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={[styles.page, { paddingBottom: gutter + bottom }]}>
-      <WhileOnline isOnline={!screen.link.state.isOffline}>
+      <WhileOnline isOnline={screen.link.state.zaiXian}>
         <Card style={styles.modes}>
           {modes.map(([label, icon], mode) => {
             const isSelected = mode === state.mode;

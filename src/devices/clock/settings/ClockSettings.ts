@@ -105,7 +105,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   }
 
   private sendSetting(setting: Setting, value: number) {
-    if (this.link.state.isOffline) return this.toast(t('SC1000169'));
+    if (!this.link.state.zaiXian) return this.toast(t('SC1000169'));
     this.link.deviceLink.sendCommand(() => {
       this.showOverlay();
       this.pendingSetting.markSent();

@@ -23,11 +23,10 @@ export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
         testID="font"
       />
     ))}
-    <TransferDialog fonts={fonts} />
   </Card>
 ));
 
-const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
+export const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
   const { transfer, transport, fontIndex, fontState, fontSecond } = fonts.state;
   return (
     <Overlay visible={transfer !== undefined} onBack={() => fonts.endTransfer()}>

@@ -15,7 +15,7 @@ import { colors, cardPadding } from '../../../widgets/theme';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import { AlbumCard } from './AlbumCard';
-import { FontCard } from './FontCard';
+import { FontCard, TransferDialog } from './FontCard';
 import { Theme } from './Theme';
 
 interface Props {
@@ -24,11 +24,12 @@ interface Props {
 
 const ThemeView = ({ screen }: Props) => (
   <Page>
-    <WhileOnline isOnline={!screen.link.state.isOffline}>
+    <WhileOnline isOnline={screen.link.state.zaiXian}>
       <AlbumCard screen={screen} />
       <AnimationCard screen={screen} />
       <FontCard fonts={screen.fonts} />
     </WhileOnline>
+    <TransferDialog fonts={screen.fonts} />
     <AnimationEditor screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>

@@ -98,7 +98,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
     this.startTimeout(10_000, () => {
-      if (this.state.init || this.link.state.isOffline) return;
+      if (this.state.init || !this.link.state.zaiXian) return;
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));
       this.runAfter(500, () => this.navigation.close());
@@ -157,12 +157,12 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   /** Opens the screen where the user selects a city. */
   cityModalShow() {
-    if (this.link.state.isOffline) return this.toast(t('SC1000169'));
+    if (!this.link.state.zaiXian) return this.toast(t('SC1000169'));
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
   }
 
   openTimezones() {
-    if (this.link.state.isOffline) this.toast(t('SC1000169'));
+    if (!this.link.state.zaiXian) this.toast(t('SC1000169'));
     else this.state.isChoosingZone = true;
   }
 
@@ -184,7 +184,7 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   get subpages() {
     // The chat doesn't need the clock.
-    const names = this.model.subpages.filter(name => name === 'chat' || !this.link.state.isOffline);
+    const names = this.model.subpages.filter(name => name === 'chat' || this.link.state.zaiXian);
     return names.map(name => ({ ...subpages[name], open: () => this.openSubpage(name) }));
   }
 

@@ -28,7 +28,7 @@ interface Props {
 
 function WeatherClockView({ screen }: Props) {
   const { state, model, link } = screen;
-  const { isOffline } = link.state;
+  const { zaiXian } = link.state;
   const closeTimezones = () => (state.isChoosingZone = false);
   const zones = timezones();
   return (
@@ -39,7 +39,7 @@ function WeatherClockView({ screen }: Props) {
           cityModalShow={() => screen.cityModalShow()}
           pickerFocus={() => screen.openTimezones()}
         />
-        <WhileOnline isOnline={!isOffline}>
+        <WhileOnline isOnline={zaiXian}>
           {model.cards.includes('indoor') ? <IndoorCard screen={screen} /> : null}
           {model.cards.includes('light') ? <LightCard screen={screen} /> : null}
         </WhileOnline>
@@ -68,7 +68,7 @@ function WeatherClockView({ screen }: Props) {
         onBack={closeTimezones}
       />
       <LoadingOverlay
-        visible={link.busy.state.kaiGuanZheZhao || !(state.init || isOffline)}
+        visible={link.busy.state.kaiGuanZheZhao || (zaiXian && !state.init)}
         text={t('SC100090')}
         onBack={state.init ? () => link.busy.stopWaiting() : undefined}
       />
