@@ -80,6 +80,7 @@ test('while the clock is offline for longer than a moment, only offers the chat.
   await advanceTime(11_000);
   expect([screen.link.state.zaiXian, screen.mockedNavigation.closeCount, takeToast()]).toEqual([false, 0, undefined]);
   expect(screen.subpages.map(({ label }) => label)).toEqual(['WEATHER互动']);
+  expect(screen.state.cityName).toBe('--');
   screen.cityModalShow();
   screen.openTimezones();
   expect([takeToast(), screen.state.isChoosingZone, screen.mockedNavigation.openedRoutes]).toEqual([

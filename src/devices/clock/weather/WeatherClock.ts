@@ -49,7 +49,8 @@ export class WeatherClock extends Screen<DeviceParams> {
   readonly state = observableState({
     /** Whether the clock has sent a report, or the wait for it has timed out. */
     init: false,
-    cityName: settings.defaultCity.zh,
+    /** "--" until the clock reports its city. */
+    cityName: '--',
     /** Name of the time zone, such as "UTC+8". */
     utc: '--',
     /** Indoor temperature, in `tempUnit`. */
