@@ -20,6 +20,7 @@ import {
   timeField,
 } from '../../../testing/clock';
 import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { getChatHistory } from '../../kit/chat/ChatHistory';
 import { Interaction } from './Interaction';
 
 setUpClockTests();
@@ -138,13 +139,21 @@ test('collects the messages that arrive while the chat is closed, until the user
   expect(shownMessages(await openPairedChat())).toEqual(['2 One', '2 Two', '2 Three']);
 });
 
+test('saves the messages that arrive before the chat is first opened, so that a restart keeps them', async () => {
+  mockBackEnd({ [queryPath]: createPairingAnswer() });
+  getChatHistory(mac);
+  for (const content of ['One', 'Two']) receiveMessage(`{"method":"text","content":"${content}","time":6}`);
+  await advanceTime();
+  expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toMatchObject([{ message: 'One' }, { message: 'Two' }]);
+});
+
 test('messages after the end of a pairing belong to the next one', async () => {
   const first = await openPairedChat();
   first.unmount();
   receiveMessage('{"method":"text","content":"Old","time":6}');
+  mockBackEnd({ [queryPath]: createPairingAnswer({ businessId: 'r2' }) });
   receiveMessage('{"method":"relieve","content":0,"time":7}');
   receiveMessage('{"method":"text","content":"New","time":8}');
-  mockBackEnd({ [queryPath]: createPairingAnswer({ businessId: 'r2' }) });
   const second = openInteraction();
   await advanceTime();
   expect(shownMessages(second)).toEqual(['2 New']);

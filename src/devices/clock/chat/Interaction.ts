@@ -9,6 +9,7 @@ import { I18n, t } from '../../../shell/i18n';
 import { asOptionalText, parseRecords } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
+import { pairingQuery } from '../../kit/chat/ChatHistory';
 import type { DeviceParams } from '../../record';
 import { Chat } from './Chat';
 
@@ -18,7 +19,7 @@ const createRelevanceEndpoint = (name: string, ...extraFields: string[]): Endpoi
   signInExpiryField: 'never',
 });
 const endpoints = {
-  query: createRelevanceEndpoint('getReleUserPhoneList'),
+  query: pairingQuery,
   apply: createRelevanceEndpoint('applyDeviceRelevance', 'productTypeId', 'releUserPhone'),
   cancel: createRelevanceEndpoint('cancelDeviceRelevance'),
 };

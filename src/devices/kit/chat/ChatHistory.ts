@@ -8,6 +8,7 @@ import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { asOptionalNumber, asOptionalText, asText, isRecord, parseRecords } from '../../../shell/backEnd/records';
+import { type Endpoint, request } from '../../../shell/backEnd/rest';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
@@ -55,6 +56,13 @@ function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
 const isSameMessage = (a: ChatEntry, b: ChatEntry | undefined) =>
   a.method === b?.method && a.time === b?.time && (a.method === 'reply' || a.message === b?.message);
 
+/** Returns the pairing of a clock with the clock of another account. */
+export const pairingQuery: Endpoint = {
+  path: '/api/deviceRelevance/getReleUserPhoneList',
+  query: ['userDeviceMac'],
+  signInExpiryField: 'never',
+};
+
 /** Returns the entries to append to `list`. */
 type CreateEntries = (list: ChatEntry[]) => ChatEntry[];
 
@@ -87,6 +95,14 @@ export class ChatHistory {
     }
     void this.loadStoredMessages();
   }
+
+  /** Loads the present pairing if it isn't known yet: until then, a restart of the app would lose the new messages. */
+  private readonly findPairing = coalesceCalls(async () => {
+    if (this.businessId) return;
+    const answer = await request(pairingQuery, { userDeviceMac: this.mac }).catch(() => undefined);
+    const pairing = answer?.result;
+    if (!this.businessId && isRecord(pairing)) this.loadMessage(asOptionalText(pairing['businessId']));
+  });
 
   private leavePairing(): void {
     this.businessId = '';
@@ -122,6 +138,7 @@ export class ChatHistory {
       const isRepeated = retained && isSameMessage(newMessage, lastReceived);
       return isRepeated ? [] : entries;
     });
+    if (!retained) void this.findPairing();
   }
 
   /** Adds a sent message. Returns a function that removes it again if it is lost. */
