@@ -12,6 +12,7 @@ import { BusyOverlay } from '../link/BusyOverlay';
 import { SubpageLink, type SubpageParams } from '../link/SubpageLink';
 import { ReplyMatcher } from '../link/ReplyMatcher';
 import { alertIfLost } from '../link/alertIfLost';
+import { isRecordStored } from '../readings/isRecordStored';
 import { parseNumber } from '../readings/parseNumber';
 import { equalsCode } from '../readings/readings';
 import type { SupplyValues } from '../readings/registers';
@@ -20,7 +21,6 @@ import {
   type GroupField,
   groupFields,
   type GroupRecord,
-  isGroupStored,
   parseGroup,
   type EditableField,
 } from './groupRecord';
@@ -176,7 +176,7 @@ export class DataGroupForm {
       return;
     }
     const isRefused = options.isClassic && equalsCode(status, 0);
-    const isStoredNow = !isRefused && isGroupStored(submission, record);
+    const isStoredNow = !isRefused && isRecordStored(submission, record);
     if (isOwnReply || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
   }
 
@@ -203,7 +203,7 @@ export class DataGroupForm {
     if (!isComplete || !options.formatCommands(group, record).length) return this.finishSubmit(false);
     const sentSubmission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
     this.submission = sentSubmission;
-    this.replies.expectReply(sentSubmission, reply => isGroupStored(sentSubmission, reply.split(',').map(Number)));
+    this.replies.expectReply(sentSubmission, reply => isRecordStored(sentSubmission, reply.split(',').map(Number)));
     const sendCommands = () => {
       for (const command of options.formatCommands(group, record)) this.publishToDevice('write', command);
       this.publishToDevice('read', options.formatQuery(group));

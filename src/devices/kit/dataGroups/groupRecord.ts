@@ -51,18 +51,3 @@ export const createGroupFieldKeypad = (
   ...createRegisterKeypad(group, field, onEntered),
   ...(isTemperatureRegister(field) && { maxIntegerDigits: 8, unit: groupFieldUnit(group, field) }),
 });
-
-/**
- * Whether a supply has stored the record that was sent. Supplies that calculate with binary fractions may report a value that
- * is off by one, but a value that equals the previous one was not stored.
- */
-export const isGroupStored = (
-  sent: { record: GroupRecord; previousRecord: GroupRecord },
-  reported: GroupRecord,
-): boolean =>
-  sent.record.every((sentValue, position) => {
-    const reportedValue = reported[position]!;
-    if (reportedValue === sentValue) return true;
-    const hasChanged = reportedValue !== sent.previousRecord[position];
-    return hasChanged && Math.abs(reportedValue - sentValue) <= 1;
-  });

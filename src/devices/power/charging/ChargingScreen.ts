@@ -12,6 +12,7 @@ import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { SubpageLink, type SubpageLinkOptions } from '../../kit/link/SubpageLink';
 import { ReplyMatcher } from '../../kit/link/ReplyMatcher';
+import { isRecordStored } from '../../kit/readings/isRecordStored';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { toRawNumber, roundDecimal, shiftAndRound } from '../../kit/readings/decimals';
 import { getRegisterDecimals } from '../../kit/readings/registers';
@@ -102,8 +103,11 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   private readonly link: SubpageLink;
   private readonly replyMatcher = new ReplyMatcher(this, () => this.sendQuery());
   private lastErrorTime = -Infinity;
-  /** The record that the user wants to save, as a text. `undefined` while the overlay belongs to a query. */
-  private recordToSave?: string;
+  /**
+   * The values that the user wants to save, and those that the supply had before. `undefined` while the overlay belongs to a
+   * query.
+   */
+  private submission?: { record: readonly number[]; previousRecord: readonly number[] };
 
   constructor(
     navigation: ScreenNavigation<SupplySubpageParams>,
@@ -131,7 +135,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
 
   /** Shows the overlay and queries the record until the supply replies. */
   private loadRecord(): void {
-    this.recordToSave = undefined;
+    this.submission = undefined;
     this.busy.showWithoutTimeout();
     this.replyMatcher.queryUntilAnswered();
   }
@@ -146,16 +150,16 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
 
   /** During a save, the overlay stays until the supply reports the new values. */
   private hideUnlessSaving(): void {
-    if (this.recordToSave === undefined) this.busy.hide();
+    if (!this.submission) this.busy.hide();
   }
 
   private applyReport({ method, param }: Report, transport: ConnType): void {
     if (method !== this.mode.methods.reply) return;
     this.hideUnlessSaving();
     if (!Array.isArray(param)) return;
-    const isSaved = this.busy.isUserWaiting && this.parseRecord(param).join() === this.recordToSave;
-    if (isSaved) {
-      this.busy.hide();
+    const { submission, busy } = this;
+    if (submission && busy.isUserWaiting && isRecordStored(submission, this.parseShownValues(param))) {
+      busy.hide();
       return this.navigation.close();
     }
     // Without a master, every reply comes from this supply, so replies to other phones' queries are used too. Behind a
@@ -165,14 +169,10 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     this.form.applyReport(this.parseRecord(param));
   }
 
-  /**
-   * Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. The rest of the
-   * record is kept only if the page writes it back.
-   */
-  private parseRecord(record: readonly unknown[]): unknown[] {
+  /** Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. */
+  private parseShownValues(record: readonly unknown[]): number[] {
     const { settings, writesWholeRecord } = this.mode;
-    const shownCount = 2 * settings.length;
-    const shownValues = record.slice(0, shownCount).map((value, position) => {
+    return record.slice(0, 2 * settings.length).map((value, position) => {
       const raw = parseNumber(value);
       if (!Number.isSafeInteger(raw)) return NaN;
       const isSwitch = position % 2 === 1;
@@ -180,7 +180,12 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       if (isSwitch && !writesWholeRecord) return raw === 1 ? 1 : 0;
       return raw;
     });
-    return writesWholeRecord ? [...shownValues, ...record.slice(shownCount)] : shownValues;
+  }
+
+  /** Like `parseShownValues`, but keeps the rest of the record if the page writes it back. */
+  private parseRecord(record: readonly unknown[]): unknown[] {
+    const shownValues = this.parseShownValues(record);
+    return this.mode.writesWholeRecord ? [...shownValues, ...record.slice(shownValues.length)] : shownValues;
   }
 
   /** The values that the page shows. Until the right reply is known, these are only the user's changes. */
@@ -267,7 +272,10 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       const value = record[setting.position];
       if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
     }
-    this.recordToSave = record.join();
+    this.submission = {
+      record: this.parseShownValues(record),
+      previousRecord: this.parseShownValues(Object.values(this.form.reported)),
+    };
     this.busy.showThenSendCommand(this.link, () => {
       this.link.send(formatCommand(methods.write, JSON.stringify(record)));
       // A supply may only reply to queries.

@@ -108,6 +108,19 @@ test.each(['battery', 'mppt'] as const)(
   },
 );
 
+test('closes after Save even if the supply has rounded the new value differently, but not with the old value', () => {
+  const { page, settings, navigation, reply, save } = openScreen('battery');
+  reply([800, 0, 1100, 1]);
+  page.changeText(settings[1]!, '11.01');
+  save();
+  reply([800, 0, 1100, 1]);
+  expect(navigation.closeCount).toBe(0);
+  page.changeText(settings[1]!, '12.3');
+  save();
+  reply([800, 0, 1229, 1]);
+  expect(navigation.closeCount).toBe(1);
+});
+
 test.each(['0.69', '1.01'])(
   'refuses a ratio of %s, even if the field loses the focus before the tap on Save',
   async typed => {
