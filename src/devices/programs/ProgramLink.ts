@@ -33,7 +33,7 @@ interface ProgramLinkOptions {
   repeatsQueriesOverBluetooth?: boolean;
   /** By method. Each handler gets the parameters of the reply. */
   replyHandlers: Record<string, (param: unknown[]) => void>;
-  /** Runs when the device is disconnected from the broker, unless the screen uses Bluetooth. */
+  /** Runs when the device can't be reached any more. Queries are then repeated if `needsData` returns true. */
   onOffline?: () => void;
   /** Runs for each list of programs that the device sends. The first row is a header, which contains the list type. */
   onList?: (rows: unknown[]) => void;
@@ -42,13 +42,22 @@ interface ProgramLinkOptions {
 export class ProgramLink {
   private readonly link: SubpageLink;
   private readonly mac: string;
+  /**
+   * Repeats the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection is
+   * noticed too.
+   */
+  private readonly pendingData: PendingConfirmation;
 
   constructor(
-    private readonly screen: Screen<ProgramParams>,
+    screen: Screen<ProgramParams>,
     private readonly family: DeviceFamily,
     private readonly options: ProgramLinkOptions,
   ) {
     this.mac = screen.params.macAddress ?? '';
+    this.pendingData = new PendingConfirmation(screen, () => {
+      if (options.needsData?.()) this.sendQueries(1);
+      else this.pendingData.markConfirmed();
+    });
     const replyHandlers = new Map<unknown, (param: unknown[]) => void>(Object.entries(options.replyHandlers));
     this.link = new SubpageLink(screen, 'sidePage', {
       tag: options.tag,
@@ -58,7 +67,10 @@ export class ProgramLink {
         if (Array.isArray(param)) replyHandlers.get(method)?.(param);
       },
       onList: options.onList,
-      onOffline: options.onOffline,
+      onOffline: () => {
+        options.onOffline?.();
+        this.pendingData.markSent();
+      },
       onBluetoothSubscribed: () => {
         if (options.repeatsQueriesOverBluetooth) this.sendQueries();
       },
@@ -72,13 +84,7 @@ export class ProgramLink {
   open(): void {
     this.link.open();
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
-    // Repeat the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection
-    // is noticed too.
-    const pendingData = new PendingConfirmation(this.screen, () => {
-      if (this.options.needsData?.()) this.sendQueries(1);
-      else pendingData.markConfirmed();
-    });
-    pendingData.markSent();
+    this.pendingData.markSent();
   }
 
   /** Subscribes to the device's reports. If the device is a regulator, also sends the queries. */

@@ -60,7 +60,7 @@ export interface SubpageLinkOptions
   tag: string;
   /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
   onReport: (report: Report, transport: ConnType) => void;
-  /** Runs when the device is disconnected from the broker, unless the page uses another transport. */
+  /** Runs when the device can't be reached any more, neither over the broker nor over another transport of the page. */
   onOffline?: () => void;
   /** Runs for each message on "PROWT" or in a notification that is a list. */
   onList?: (list: unknown[]) => void;
@@ -183,6 +183,7 @@ export class SubpageLink {
     this.state.connType = connType;
     // The pages that open from here get the route parameters of this one.
     this.screen.navigation.setParams({ connType });
+    if (!this.isOnline) this.options.onOffline?.();
     runWaitingCommands(this);
   }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
+import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import {
   commandText,
   mac,
@@ -13,8 +14,9 @@ import {
   subscribeCall,
   setUpProgramTests,
 } from '../../../testing/programs';
+import { mockConnectedRadio } from '../../../testing/supply';
 import { AIScreen } from './AIScreen';
-import { regulatorFamily } from '../deviceFamily';
+import { regulatorFamily, supplyFamily } from '../deviceFamily';
 
 setUpProgramTests();
 
@@ -33,6 +35,25 @@ test('the home screen notices that the device is offline, and queries the runnin
     true,
     [subscribeCall, queryText('rAiTotal'), queryText('AiStatus')],
   ]);
+});
+
+test('the home screen queries the running program again if the device was also disconnected from Bluetooth', async () => {
+  const radio = mockConnectedRadio();
+  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2 });
+  await vi.advanceTimersByTimeAsync(0);
+  sendReply('AiStatus', 2, 'Burn-in', 0, 5, 0);
+  mocks.broker.deliver(`returnisonline${mac.split('_')[0]!}`, '{"isOnLine":false}');
+  expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Burn-in']);
+  radio.disconnect('id');
+  expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
+  // The screen below reconnects and subscribes.
+  radio.links.add('id');
+  BleModuleDianYuan.monitorMessages(() => {});
+  await vi.advanceTimersByTimeAsync(0);
+  radio.sendNotification('id', '{"method":"pw_return","param":[]}');
+  radio.writes.length = 0;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([home.isOnline, radio.writes.join()]).toEqual([true, expect.stringMatching(/rAiTotal.*AiStatus/)]);
 });
 
 test('the home screen shows the entry counts and the running program, and can pause and stop it', () => {
