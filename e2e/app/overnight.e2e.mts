@@ -30,7 +30,8 @@ const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuoKaiJiBangScreen: [['ServerProducerToClient', { method: 'boot', param: 1 }], /Power Boot:: true/],
   SheBeiCaoZuoLiXianKongZhiQi: [['ServerProducerToClient', { method: 'operate', switch: 'close' }], /Close: false/],
   SheBeiCaoZuoShouShiScreen: [['TimeSet', { method: 'BL', param: 8 }], /Backlight Level: 8/],
-  SheBeiCaoZuoWenDu01Screen: readingChange,
+  // Until its bus address is corrected, this thermostat shows an error instead of the reading.
+  SheBeiCaoZuoWenDu01Screen: [{ reading: 77, hold: true, bus: { address: 1 } }, /7[67]\b/],
   SheBeiCaoZuoWenDu02Screen: readingChange,
   SheBeiCaoZuoWenDu03Screen: readingChange,
   SheBeiCaoZuoWenDu04Screen: readingChange,

@@ -76,6 +76,9 @@ test.concurrent('a motor can be set with dialogs, sliders and fields, and report
   await page.getByText('Modbus error').waitFor();
   await desk.picture('motor');
 
+  await getElement('upgrade').click();
+  await page.getByText('Upgrade completed').waitFor();
+  // The motor restarts after the upgrade, and only answers the queries for its address on the LAN when it is back.
   await tap('Delay');
   await tap('Add');
   await getRadio('On').last().click();
@@ -84,8 +87,6 @@ test.concurrent('a motor can be set with dialogs, sliders and fields, and report
   await getElement('entry').waitFor();
   await desk.back();
   await desk.button('Delay 1').waitFor();
-  await getElement('upgrade').click();
-  await page.getByText('Upgrade completed').waitFor();
 
   await desk.phone({ lan: { devices: [{ mac: motor, ip: '10.0.0.70', port: 5000 }] } });
   await desk.clearLog();

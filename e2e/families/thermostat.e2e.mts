@@ -210,7 +210,7 @@ test.concurrent('a second-family thermostat stores its chart, and works on the L
 test.concurrent('each mode shows its number of delays and loops, even if the log service fails', async () => {
   const desk = await prepareThermostat(frostGuard, { bus: { address: 1 } });
   const { page, tap, button, chooseOption } = desk;
-  await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
+  await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' }, times: 100 });
   await desk.openScreen();
   for (const [command, otherMode] of [
     ['Release', 'Manual'],
