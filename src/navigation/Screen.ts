@@ -229,10 +229,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     }
   }
 
-  /**
-   * Like `sendRequest`, but returns only successful responses. For others, calls `showAnswerError` and returns
-   * `undefined`.
-   */
+  /** For changes. Like `sendRequest`, but returns only successful responses. Otherwise, says why the change has failed. */
   async requestOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
@@ -241,12 +238,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const answer = await this.sendRequest<T>(endpoint, values, lateAnswer => {
       if (lateAnswer.success) onAnswerAfterClose?.(lateAnswer);
     });
-    return this.showErrorUnlessSuccessful(endpoint, answer);
-  }
-
-  private showErrorUnlessSuccessful<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
     if (answer?.success) return answer;
-    if (answer) this.showAnswerError(endpoint, answer);
+    this.showFailure(endpoint, answer);
     return undefined;
   }
 
@@ -318,7 +311,25 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   ): Promise<ApiResult<T> | undefined> {
     const [endpoint] = args;
     const answer = await this.loadWithRetries<T>(...args);
-    return this.showErrorUnlessSuccessful(endpoint, answer);
+    if (answer.success) return answer;
+    this.showAnswerError(endpoint, answer);
+    return undefined;
+  }
+
+  /**
+   * Shows the result of a change: the message of the back end, or why the change has failed. `answer` is `undefined` if
+   * there was no response. Returns whether the change was successful.
+   */
+  showResult(endpoint: Endpoint, answer: ApiResult | undefined): answer is ApiResult & { success: true } {
+    if (answer?.success) this.toast(answer.successMsg?.[0]);
+    else this.showFailure(endpoint, answer);
+    return answer?.success === true;
+  }
+
+  /** Says why a change has failed. `answer` is `undefined` if there was no response. */
+  showFailure(endpoint: Endpoint, answer: ApiResult | undefined): void {
+    if (answer) this.showAnswerError(endpoint, { ...answer, errorMsg: [answer.errorMsg?.[0] || t('SC1000351')] });
+    else if (!endpoint.alertOnFailure && !endpoint.hasNoVisibleResult) this.toast(t('未收到答复'));
   }
 
   /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */

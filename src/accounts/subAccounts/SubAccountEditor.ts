@@ -20,7 +20,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   private unsavedInput: Record<string, string> = {};
 
   protected override onOpen() {
-    void this.requestOrShowError(endpoints.getCurUserInfo);
+    void this.loadOrShowError(endpoints.getCurUserInfo);
     void this.queryChildUserDeviceClassify();
   }
 

@@ -57,7 +57,7 @@ export class Categories {
   /** Shows the Bluetooth speakers as the only category. */
   async setUpForVisitor(): Promise<void> {
     // A visitor has no categories. This request only serves to open the sign-in screen if the login has expired.
-    void this.screen.requestOrShowError(categoryEndpoints.getAllUserDeviceClassify);
+    void this.screen.loadOrShowError(categoryEndpoints.getAllUserDeviceClassify);
     this.isVisitor = true;
     this.setCategories([]);
     await this.selectCategory(createSpeakerCategory());

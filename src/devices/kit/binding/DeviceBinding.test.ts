@@ -63,7 +63,7 @@ test('never requests the shares of a device that another account owns', () => {
 test.each([
   ['accepted', { successMsg: ['saved'] }, 'a"\\b', 'saved', 1],
   ['refused', { success: false, errorMsg: ['no'] }, 'Lamp', 'no', 1],
-  ['not answered', undefined, 'Lamp', undefined, 0],
+  ['not answered', undefined, 'Lamp', 'No answer has come. It is not known whether this was done.', 0],
 ])(
   'shows the right name and message when the back end has %s a new name',
   async (_, answer, expectedName, expectedToast, expectedReloads) => {

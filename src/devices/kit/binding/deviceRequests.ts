@@ -43,15 +43,10 @@ export async function renameDevice(
     }
     reloadDeviceList();
   };
-  const answer = await screen.sendRequest(
-    { ...deviceEndpoints.updateUserDeviceName, alertOnFailure },
-    { businessId, nickName },
-    applyAnswer,
-  );
-  if (!answer) return false;
-  applyAnswer(answer);
-  screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-  return answer.success === true;
+  const endpoint = { ...deviceEndpoints.updateUserDeviceName, alertOnFailure };
+  const answer = await screen.sendRequest(endpoint, { businessId, nickName }, applyAnswer);
+  if (answer) applyAnswer(answer);
+  return screen.showResult(endpoint, answer);
 }
 
 /** Deletes a device from the account, closes its screen and returns to the tab bar. */

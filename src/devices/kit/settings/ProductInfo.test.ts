@@ -49,7 +49,7 @@ test.each([
   [{ successMsg: ['gone'] }, 'gone', ['refWenDuParam', 'refSheBeiFenLei'], 1, []],
   [{ success: false, errorMsg: ['no'] }, 'no', ['refWenDuParam'], 0, []],
   [{ success: false, errorMsg: ['请重新登录'] }, undefined, ['refWenDuParam'], 0, ['SignedOut']],
-  [() => undefined, undefined, ['refWenDuParam'], 0, []],
+  [() => undefined, 'No answer has come. It is not known whether this was done.', ['refWenDuParam'], 0, []],
 ])(
   'closes the page only if the back end has deleted the device: %j',
   async (answer, expectedToast, expectedEvents, expectedCloseCount, expectedRoutes) => {
