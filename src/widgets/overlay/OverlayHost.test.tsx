@@ -63,8 +63,25 @@ test('each toast is shown for its own time, and hidden while another screen cove
   expect(container.textContent).toBe('');
 });
 
+test('a long toast stays until users have read it, three times as long in Chinese', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { container } = render(<OverlayHost>{null}</OverlayHost>);
+  for (const [text, ms] of [
+    ['Saved', 1000],
+    ['x'.repeat(100), 4000],
+    ['字'.repeat(100), 12_000],
+  ] as const) {
+    act(() => toast(text));
+    act(() => void vi.advanceTimersByTime(ms - 1));
+    expect(container.textContent).toBe(text);
+    act(() => void vi.advanceTimersByTime(500));
+    expect(container.textContent).toBe('');
+  }
+});
+
 test('a toast, an alert or a dialog that throws an error disappears, and everything else stays', () => {
-  const brokenText = { code: 1 } as never;
+  const brokenText = [{ code: 1 }] as never;
   const onBack = vi.fn();
   const host = (dialog?: string) => (
     <OverlayHost>

@@ -60,7 +60,16 @@ function fadeOutToast(position: ToastPosition): void {
   runAfter(fadeTime, () => runInAction(removeToast));
 }
 
-/** Shows a short message that disappears after `ms`. It replaces the current toast at the same position. */
+/** The time that users need to read a text, in ms. A Chinese character takes as long as three Latin letters. */
+function getReadingTime(text: string): number {
+  const chineseCount = Array.from(text).filter(character => /[\u3400-\u9fff]/.test(character)).length;
+  return 40 * (text.length + 2 * chineseCount);
+}
+
+/**
+ * Shows a short message that disappears after `ms`, or later if reading it takes longer. It replaces the current toast at
+ * the same position.
+ */
 export function toast(
   text: string | undefined | null,
   ms = 1000,
@@ -73,5 +82,5 @@ export function toast(
   if (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey)) return;
   cancelFadeOut[position]?.();
   runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));
-  cancelFadeOut[position] = runAfter(ms, () => fadeOutToast(position));
+  cancelFadeOut[position] = runAfter(Math.max(ms, getReadingTime(text)), () => fadeOutToast(position));
 }
