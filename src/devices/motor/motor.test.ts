@@ -172,6 +172,7 @@ describe('commands', () => {
       expect(takeToast()).toBe('Value Out Of Range!');
     }
     for (const text of ['300', '0', '-5']) {
+      vi.advanceTimersByTime(1000);
       motor.fields.pendingEdit.startEditing('sheDingSheBeiDiZhiValue', '1');
       motor.fields.pendingEdit.changeText('sheDingSheBeiDiZhiValue', text);
       expect([takeToast(), motor.fields.pendingEdit.state.dangQianBianJiXiangValue]).toEqual(['Between 1~247', '1']);

@@ -4,6 +4,7 @@
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
+import { startStopwatch } from '../../../platform/timers';
 import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
 
@@ -11,6 +12,12 @@ import { formatNumberForCommand } from './numberText';
 export interface RejectedText {
   restoredText: string;
 }
+
+/**
+ * How long after a refused key all others are refused too, in ms. They were typed as the rest of the refused number, and
+ * would otherwise be sent as a new one.
+ */
+const refusalTime = 1000;
 
 export class PendingEdit<Key extends string = string> {
   readonly state = observableState<{
@@ -24,6 +31,8 @@ export class PendingEdit<Key extends string = string> {
   });
   /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
   private isTyped = false;
+  /** Returns the time since the last refused key in the present field, in ms. */
+  private timeSinceRefusal = () => Infinity;
 
   constructor(
     private readonly screen: Screen,
@@ -54,15 +63,20 @@ export class PendingEdit<Key extends string = string> {
     if (this.state.dangQianBianJiXiang === key) return;
     this.commit();
     this.isTyped = false;
+    this.timeSinceRefusal = () => Infinity;
     this.storeText(key, reported ?? '');
   }
 
   /** Returns whether the text was accepted. */
   changeText(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
-    const filteredText = this.handlers.filter(key, text);
+    const filteredText =
+      this.timeSinceRefusal() < refusalTime
+        ? { restoredText: this.state.dangQianBianJiXiangValue }
+        : this.handlers.filter(key, text);
     const isAccepted = typeof filteredText === 'string';
     this.isTyped = isAccepted;
+    if (!isAccepted) this.timeSinceRefusal = startStopwatch();
     this.storeText(key, isAccepted ? filteredText : filteredText.restoredText);
     return isAccepted;
   }

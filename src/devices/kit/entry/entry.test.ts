@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
 import { setLanguage } from '../../../shell/i18n';
@@ -108,4 +108,29 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   page.unmount();
   hideKeyboard();
   expect(sent).toEqual(['start 4']);
+});
+
+test('after a refused key, the rest of the number is refused too, until the user pauses', () => {
+  vi.useFakeTimers();
+  const hideKeyboard = mockKeyboard();
+  const sent: string[] = [];
+  const edit = new PendingEdit(page, {
+    filter: (_, text) => (Number(text) > 110 ? { restoredText: '21' } : text),
+    commit: (_, number) => sent.push(number),
+  });
+  edit.open();
+  edit.startEditing('setPoint', '21');
+  // The refused text is selected, so the next key replaces it.
+  for (const text of ['1', '12', '120', '.', '.0']) {
+    edit.changeText('setPoint', text);
+    vi.advanceTimersByTime(300);
+  }
+  expect(edit.getFieldText('setPoint', '21')).toBe('21');
+  vi.advanceTimersByTime(1000);
+  hideKeyboard();
+  expect(sent).toEqual([]);
+  edit.startEditing('setPoint', '21');
+  edit.changeText('setPoint', '21.5');
+  hideKeyboard();
+  expect(sent).toEqual(['21.5']);
 });
