@@ -52,7 +52,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     /** Whether the emergency stop is on. Always `undefined` for controllers that have none. */
     jiTing: undefined as boolean | undefined,
   });
-  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly temperature = new Channel(this, this.device, 0);

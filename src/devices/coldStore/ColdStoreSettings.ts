@@ -23,7 +23,6 @@ export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
       if (method === 'setting') this.state.notice = isOn(param[2]);
       else if (isStatusMethod(method)) this.info.applyFirmwareCode(parseStatus(param).chanPinGuJianVersion);
     },
-    withoutTimeoutToast: true,
   });
 
   protected override onOpen() {

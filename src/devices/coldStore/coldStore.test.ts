@@ -363,7 +363,7 @@ test('the settings page shows its rows, switches the notices and opens other scr
   expect([rows.line('notice'), page.link.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([
     'Notification=on',
     false,
-    undefined,
+    'Operation timeout',
   ]);
   sendReport(Object.assign([], { 24: 120 }));
   expect(rows.line('firmware')).toBe('Temp Firmware Version1.2.0');

@@ -47,7 +47,7 @@ export class OfflineController extends Screen<DeviceParams> {
     duty: 0,
   });
   /** Blocks the screen while a command runs. */
-  readonly busy = new BusyOverlay(this, { singleTimeout: true });
+  readonly busy = new BusyOverlay(this);
   /** Renames the device and counts its shares. */
   readonly binding = new DeviceBinding(this, this.device);
   /** Counts the device's timers, delays and loops, and opens their screens. */

@@ -52,7 +52,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly autoOff = new AutoOffSetting(this, () =>
     this.link.sendCommand(() => this.publishCommand('{"method":"find"}')),
   );
-  readonly busy = new BusyOverlay(this, { singleTimeout: true, toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));

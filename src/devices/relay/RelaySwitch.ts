@@ -33,7 +33,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
     /** Whether the dialog that explains the power-on state is open. */
     shangDianBaoChiTiShiVisible: false,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart' });
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => queryInchingSetting(this));

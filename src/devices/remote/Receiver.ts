@@ -56,7 +56,7 @@ export class Receiver extends Screen<DeviceParams> {
     /** The seconds until the app ends the learning. */
     remainTime: learningTime,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: true, toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));

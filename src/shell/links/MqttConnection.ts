@@ -69,6 +69,11 @@ export class MqttConnection {
     return this.link?.connected === true;
   }
 
+  /** Whether the broker hasn't acknowledged all messages yet, because the connection is slow or interrupted. */
+  get isAnswerPending(): boolean {
+    return this.link?.isAnswerPending === true;
+  }
+
   /** Resolves when the client is connected. If an attempt is already running, this waits for it. */
   connect(): Promise<void> {
     if (this.isConnected()) return Promise.resolve();

@@ -131,6 +131,11 @@ export class MqttLink {
     return this.isAccepted && !this.isClosed && this.socket.readyState === 1;
   }
 
+  /** Whether the broker hasn't answered all messages and pings yet. */
+  get isAnswerPending(): boolean {
+    return this.pendingAnswerCount > 0;
+  }
+
   /**
    * Resolves when the broker accepts the connection. Rejects when the attempt fails or takes longer than `timeout` ms.
    */

@@ -5,7 +5,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../../testing/leaveApp';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { BusyOverlay, type BusyOverlayOptions } from './BusyOverlay';
+import { BusyOverlay } from './BusyOverlay';
 
 class Page extends Screen {}
 const openPage = () => {
@@ -17,30 +17,20 @@ const openPage = () => {
   return page;
 };
 
-/** The second command is sent at second 8. `hiddenAt` is the second at which its overlay disappears without a reply. */
-test.each<[string, BusyOverlayOptions, isAnswered: boolean, hiddenAt: number, toast?: string]>([
-  ['the timeout of the first command also hides it', {}, true, 10],
-  ['a reply to the first command cancels that timeout', { singleTimeout: true }, true, 18],
-  [
-    'without a reply, the timeout of the first command hides it',
-    { singleTimeout: true, toastOnTimeout: true },
-    false,
-    10,
-    'Operation timeout',
-  ],
-  ['each command has its full ten seconds', { singleTimeout: 'restart' }, false, 18],
-])('the overlay of a second command: %s', (_, options, isAnswered, hiddenAt, toast) => {
-  const busy = new BusyOverlay(openPage(), options);
+test.each<[string, isAnswered: boolean]>([
+  ['after a reply to the first command', true],
+  ['without any reply', false],
+])('each command has its full ten seconds, then a toast says that there was no reply: %s', (_, isAnswered) => {
+  const busy = new BusyOverlay(openPage());
   busy.caoZuoZhongEnable();
   vi.advanceTimersByTime(1000);
   if (isAnswered) busy.hide();
   vi.advanceTimersByTime(7000);
   busy.caoZuoZhongEnable();
-  vi.advanceTimersByTime((hiddenAt - 8) * 1000 - 1);
-  expect(busy.state.kaiGuanZheZhao).toBe(true);
+  vi.advanceTimersByTime(9999);
+  expect([busy.state.kaiGuanZheZhao, toasts.middle?.text]).toEqual([true, undefined]);
   vi.advanceTimersByTime(1);
-  expect(busy.state.kaiGuanZheZhao).toBe(false);
-  expect(toasts.middle?.text).toBe(toast);
+  expect([busy.state.kaiGuanZheZhao, toasts.middle?.text]).toEqual([false, 'Operation timeout']);
 });
 
 test('without a timeout, the overlay stays until it is hidden', () => {

@@ -13,17 +13,6 @@ const replyTimeout = 10_000;
  */
 const switchOverlayDelay = 1500;
 
-export interface BusyOverlayOptions {
-  /**
-   * By default, each command starts a timeout that is never cancelled, so the timeout of one command can also hide the
-   * overlay of the next. With `true`, a reply or a timeout cancels the timeout that was started last. With "restart", a
-   * new command cancels it too, so each command has its full ten seconds.
-   */
-  singleTimeout?: true | 'restart';
-  /** Shows a toast if the device doesn't reply in time. */
-  toastOnTimeout?: true;
-}
-
 export class BusyOverlay {
   readonly state = observableState({
     /** "Switch overlay": whether the overlay blocks the screen. */
@@ -42,10 +31,7 @@ export class BusyOverlay {
   /** Returns the time since the overlay was shown, in ms. */
   private elapsed = () => 0;
 
-  constructor(
-    private readonly screen: Screen,
-    private readonly options: BusyOverlayOptions = {},
-  ) {
+  constructor(private readonly screen: Screen) {
     screen.onFirstShown(() => {
       screen.listen('orderLost', key => {
         if (key === screen.navigation.key) this.hide();
@@ -58,16 +44,15 @@ export class BusyOverlay {
 
   /**
    * "Enable 'operation in progress'": shows the overlay until the device replies, the user closes it, or ten seconds
-   * have passed. An "upgrade" continues after that time.
+   * have passed. Then a toast says that there was no reply, except for an "upgrade", which continues after that time.
    */
   caoZuoZhongEnable(operation?: 'upgrade'): void {
     this.showWithoutTimeout();
     this.isUpgrade = operation === 'upgrade';
-    if (this.options.singleTimeout === 'restart') this.cancelTimeout?.();
+    this.cancelTimeout?.();
     this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => {
-      // If the overlay is already hidden, `hide` only cancels the latest timeout, and only with `singleTimeout`.
-      if (!this.state.kaiGuanZheZhao) return this.hide();
-      if (this.options.toastOnTimeout && !this.isUpgrade) this.screen.toast(t('SC1000168'));
+      if (!this.state.kaiGuanZheZhao) return;
+      if (!this.isUpgrade) this.screen.toast(t('SC1000168'));
       this.stopWaiting();
     });
   }
@@ -119,7 +104,7 @@ export class BusyOverlay {
 
   hide(): void {
     this.state.kaiGuanZheZhao = false;
-    if (this.options.singleTimeout) this.cancelTimeout?.();
+    this.cancelTimeout?.();
   }
 
   /**

@@ -5,6 +5,8 @@ import { userInput } from '../../../platform/input/userInput';
 import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
+import { setLanguage } from '../../../shell/i18n';
+import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceLink } from './DeviceLink';
 import { toggleOptimistically, applyReport } from './setOptimistically';
 
@@ -100,4 +102,26 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   expect(tapByUser()).toBe(1);
   vi.advanceTimersByTime(250);
   expect(tapByUser()).toBe(0);
+});
+
+test.each<[situation: string, reports: [value: number, isConnectionSlow?: true][], expectedToast?: string]>([
+  ['the device has missed the command', [[0]], 'Operation timeout'],
+  ['the command arrives late', [[1], [0]]],
+  ['on a slow connection, the first report is older than the command', [[0, true], [1, true], [0]]],
+])('says after a tap whether nothing has changed: %s', (_, reports, expectedToast) => {
+  vi.useFakeTimers();
+  setLanguage('en');
+  toasts.middle = undefined;
+  const page = new Page(mockNavigation());
+  page.mount();
+  const state = observableState({ saw: 0 });
+  toggleOptimistically(page, state, 'saw', () => {});
+  vi.advanceTimersByTime(3000);
+  expect([state.saw, toasts.middle]).toEqual([0, undefined]);
+  for (const [saw, isConnectionSlow = false] of reports) {
+    vi.spyOn(mqttClient, 'isAnswerPending', 'get').mockReturnValue(isConnectionSlow);
+    applyReport(state, { saw });
+  }
+  const toast = toasts.middle as { text: string } | undefined;
+  expect(toast?.text).toBe(expectedToast);
 });

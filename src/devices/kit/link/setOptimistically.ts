@@ -1,12 +1,15 @@
 /**
  * Optimistic updates for switches and other settings that the user may change again at once. A tapped value shows
  * immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time, the
- * last reported value returns, and the screen queries the device.
+ * last reported value returns, and the screen queries the device. If its next report shows that nothing has changed, a
+ * toast says so.
  */
 import { compareStructural, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { ignoreQuickSecondTap } from '../../../widgets/overlay/shield';
 import { userInput } from '../../../platform/input/userInput';
@@ -41,6 +44,8 @@ const minReactionTime = 250;
 const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
 /** By state object and field: the tapped value that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
+/** By state object and field: the tapped value that was rolled back, until the next report. */
+const unconfirmedTaps = new WeakMap<object, Record<PropertyKey, { value: unknown; screen: Screen } | undefined>>();
 /**
  * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
  * may result from the tap, so it doesn't surprise the user.
@@ -77,8 +82,12 @@ export function setOptimistically<T extends object, N extends keyof T>(
     if (taps[name] !== pending) return;
     rollBack(pending);
     const mayHaveChanged = pending.isRepeated || pending.reported !== pending.value;
-    if (mayHaveChanged) emit('unanswered', screen.navigation.key);
+    if (!mayHaveChanged) return;
+    setUnconfirmedTap({ value: pending.value, screen });
+    emit('unanswered', screen.navigation.key);
   };
+  const setUnconfirmedTap = (unconfirmed?: { value: unknown; screen: Screen }) =>
+    unconfirmedTaps.set(state, { ...unconfirmedTaps.get(state), [name]: unconfirmed });
   const showTap = (pending: PendingTap) => {
     taps[name] = pending;
     state[name] = pending.value as T[N];
@@ -101,6 +110,7 @@ export function setOptimistically<T extends object, N extends keyof T>(
     if (isWaiting) tap.cancelTimeout?.();
     else if (taps[name] === tap) showTap(tap);
   };
+  setUnconfirmedTap();
   // In one action, so that the command is sent before the views update.
   runInAction(() => {
     showTap(tap);
@@ -133,6 +143,18 @@ export function toggleOptimistically<T extends object>(
   setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
 }
 
+/** Shows a toast if the report says that the device has missed the command of a tap. */
+function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported: unknown) {
+  const taps = unconfirmedTaps.get(state);
+  const tap = taps?.[name];
+  if (!taps || !tap) return;
+  const isConfirmed = compareStructural(tap.value, reported);
+  // On a slow connection, the command may still be on its way. The report is then older than the command.
+  if (!isConfirmed && mqttClient.isAnswerPending) return;
+  taps[name] = undefined;
+  if (!isConfirmed) tap.screen.toast(t('SC1000168'));
+}
+
 /**
  * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. With
  * `isCurrent`, the report is newer than the last tap, so its values always count. Only values that differ are written,
@@ -142,6 +164,7 @@ export function applyReport<T extends object>(state: T, report: Partial<T>, isCu
   const taps = pendingTaps.get(state) ?? {};
   for (const name of Object.keys(report) as (keyof T)[]) {
     const tap = taps[name];
+    checkUnconfirmedTap(state, name, report[name]);
     if (tap) {
       tap.reported = report[name];
       // After two quick taps, a report with the right value may still be older than the first tap.

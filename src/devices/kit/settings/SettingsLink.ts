@@ -22,8 +22,6 @@ export interface SettingsLinkOptions {
   needsData(): boolean;
   /** Handles a "PROWT" report whose `param` is an array. Every "PROWT" report hides the overlay. */
   onReport(param: unknown[], method: unknown): void;
-  /** Shows no toast if the device doesn't reply in time. */
-  withoutTimeoutToast?: boolean;
   /** An upgrade of the Wi-Fi module ends only when the module reports its result, not when it comes online. */
   waitsForResult?: boolean;
 }
@@ -43,10 +41,7 @@ export class SettingsLink {
     const mac = screen.params.macAddress ?? '';
     this.mac = mac;
     const onlineTopic = `returnisonline${wifiModuleMac(mac)}`;
-    this.busy = new BusyOverlay(
-      screen,
-      options.withoutTimeoutToast ? { singleTimeout: 'restart' } : { singleTimeout: 'restart', toastOnTimeout: true },
-    );
+    this.busy = new BusyOverlay(screen);
     this.deviceLink = new DeviceLink(screen, {
       connectQjMqtt: () => {
         for (const topic of [`PROWT${mac}`, onlineTopic, `returnupdate${mac}`, `ClientProducerToServer${mac}`])

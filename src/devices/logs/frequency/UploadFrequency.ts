@@ -35,7 +35,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   });
   /** Repeats the query until the device replies. Until then, the screen shows only a loading indicator. */
   private readonly firstReport = new PendingConfirmation(this, () => this.getAlislsMQ());
-  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly orders = createOrderList(this);
   private readonly link: DeviceLink;
 

@@ -98,7 +98,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     /** By position: the texts of the fields that the user is editing. */
     typedTexts: {} as Readonly<Record<number, string | undefined>>,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   private readonly units = new SupplyUnits(this);
   private readonly link: SubpageLink;
   private readonly replyMatcher = new ReplyMatcher(this, () => this.sendQuery());

@@ -54,7 +54,7 @@ export class AcMeter extends Screen<DeviceParams> {
   /** The latest measurements as text, and when they were recorded. */
   private recentMeasurements: readonly { values: string; time: number }[] = [];
   /** Only shows a toast if the meter doesn't reply. The view draws no overlay, so the user can go on tapping. */
-  private readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
+  private readonly busy = new BusyOverlay(this);
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,

@@ -51,7 +51,7 @@ export class ModuleSettingsLink {
   ) {
     const mac = page.params.macAddress ?? '';
     this.mac = mac;
-    this.busy = new BusyOverlay(page, { singleTimeout: 'restart' });
+    this.busy = new BusyOverlay(page);
     this.link = new DeviceLink(page, {
       connectQjMqtt: () => this.connectQjDyMqtt(),
       needsData: () => this.module.state.shiQuValue === '--',

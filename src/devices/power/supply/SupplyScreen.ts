@@ -95,7 +95,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
   });
   readonly switches = observableState<{ [N in SwitchName]?: number }>({});
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly keypad = new Keypad(this);
   readonly recording = new Recording();
   /** The firmware version of the Wi-Fi module. */

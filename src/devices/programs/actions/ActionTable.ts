@@ -99,7 +99,7 @@ export class ActionTable extends Screen<ProgramParams> {
   }>({
     actions: undefined,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly editing = new NumberFieldEditing(this);
   private readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;

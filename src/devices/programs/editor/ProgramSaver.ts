@@ -69,7 +69,7 @@ export class ProgramSaver {
     private readonly getEditedProgram: () => Program,
     onCounts: (param: unknown[]) => void,
   ) {
-    this.busy = new BusyOverlay(screen, { singleTimeout: 'restart', toastOnTimeout: true });
+    this.busy = new BusyOverlay(screen);
     this.usedIds = new Set(screen.params.usedIds);
     this.savedProgram = getEditedProgram();
     this.baseline = { ...this.savedProgram };

@@ -45,6 +45,7 @@ test('the home screen queries the running program again if the device was also d
   mocks.broker.deliver(`returnisonline${mac.split('_')[0]!}`, '{"isOnLine":false}');
   expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Burn-in']);
   radio.disconnect('id');
+  vi.advanceTimersByTime(1000);
   expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
   // The screen below reconnects and subscribes.
   radio.links.add('id');

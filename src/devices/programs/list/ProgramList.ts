@@ -65,7 +65,7 @@ export class ProgramList extends Screen<ListParams> {
   ) {
     super(navigation);
     const { write, remove } = kind.methods;
-    this.responseTimer = kind.list.showsTimeout && new BusyOverlay(this, { toastOnTimeout: true });
+    this.responseTimer = kind.list.showsTimeout && new BusyOverlay(this);
     this.link = new ProgramLink(this, kind.family, {
       tag: `${write} list`,
       // "rAiTotal" returns how many programs and actions are stored. The action table needs the number of actions.

@@ -143,6 +143,8 @@ test('sends every STOP, and START unless the output is running, without waiting 
   const tapButtons = (power: number, runState: number, ...starts: boolean[]) => {
     vi.advanceTimersByTime(10_000);
     reportSample({ 0: power, 1: runState });
+    // The sample may say that the generator has missed the last tap.
+    takeOutcome();
     const tapAndTakeOutcome = (start: boolean) => {
       screen.setRunning(start);
       return takeOutcome();

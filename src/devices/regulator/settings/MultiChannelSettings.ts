@@ -56,7 +56,6 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     },
     needsData: () => Number.isNaN(this.state.zone),
     onReport: (param, method) => runInAction(() => this.onReport(param, method)),
-    withoutTimeoutToast: true,
   });
 
   protected override onOpen() {

@@ -82,7 +82,7 @@ describe('the settings page', () => {
     expect(takeCommands()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   });
 
-  test('rolls back a slider after a query if the device has missed the command, and shows no toast after a timeout', async () => {
+  test('rolls back a slider after a query if the device has missed the command, and then says so', async () => {
     const { page, line, tap } = open();
     sendReport(settingsReport);
     takeCommands();
@@ -95,7 +95,7 @@ describe('the settings page', () => {
     tap('zone', 'UTC+8');
     expect(takeCommands()).toEqual([command('light_lv', '8'), command('sleep', '0'), command('utc', '27')]);
     await advanceTime(10_000);
-    expect([page.link.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, undefined]);
+    expect([page.link.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
     expect(takeCommands()).toContain(`APPWT 1 {"method":"setting","param":"","time":${time + 10}}`);
     sendReport(settingsReport);
     expect(line('light_lv')).toBe('Backlight=5');
@@ -188,7 +188,11 @@ describe('the channel setup', () => {
     sendTypes([0], 1);
     sendTypes([0], 0);
     await page.shanChuSheBei();
-    expect([page.state.shanChuSheBei, page.navigation.closeCount, takeToast()]).toEqual([true, 0, undefined]);
+    expect([page.state.shanChuSheBei, page.navigation.closeCount, takeToast()]).toEqual([
+      true,
+      0,
+      'No answer has come. It is not known whether this was done.',
+    ]);
     backEnd.answers['/api/userDevice/deleteUserDevice'] = { successMsg: ['Gone'] };
     await page.shanChuSheBei();
     listener.remove();

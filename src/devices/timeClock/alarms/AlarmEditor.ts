@@ -29,7 +29,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     /** The initial time of the open time picker. `undefined` if it is closed. */
     pickerDate: undefined as Date | undefined,
   });
-  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   /**
    * The last alarm that was sent. Replies of the clock contain all alarms, and may be for another phone. So the editor
    * checks whether they contain this alarm.

@@ -14,7 +14,7 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
     alarms: undefined as ClockAlarmRecord[] | undefined,
   });
   readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.queryAlarms()));
-  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
 
   readonly link: DeviceLink = new DeviceLink(this, {
     refreshOn: ['refNaoZhongLieBiao'],
