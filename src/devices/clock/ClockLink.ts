@@ -9,7 +9,6 @@ import type { Report } from '../../shell/links/report';
 import { formatCommand, wifiModuleMac } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink, onlineReportHandler } from '../kit/link/DeviceLink';
-import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import type { DeviceParams } from '../record';
 
 /** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
@@ -43,12 +42,8 @@ export const getTimeStamp = DateUtils.getTimeStamp;
 export class ClockLink {
   readonly busy: BusyOverlay;
   readonly deviceLink: DeviceLink;
-  /** `zaiXian` means "online". It turns false when the clock has been offline for a moment. */
+  /** `zaiXian` means "online". */
   readonly state = observableState({ zaiXian: true });
-  /** The last reported online state. */
-  private isOnline = true;
-  /** Whether the clock has been offline since the last queries. The screen's data may be outdated then. */
-  private wasOffline = false;
 
   constructor(
     screen: Screen,
@@ -63,27 +58,22 @@ export class ClockLink {
       onAnyMessage,
     }: ClockLinkOptions = {},
   ) {
-    this.busy = new BusyOverlay(screen, { toastOnTimeout: true });
-    const showOnlineState = createOnlineStateUpdater(screen, this.state);
+    this.busy = new BusyOverlay(screen);
     const topics = Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers });
     this.deviceLink = new DeviceLink(screen, {
       connectQjMqtt: () => {
         for (const [topicPrefix, qos] of Object.entries(subscriptions))
           this.deviceLink.subscribe(topicPrefix + mac, qos);
         sendInitialQueries();
-        this.wasOffline = !this.isOnline;
       },
-      needsData: () => this.wasOffline || needsData?.() === true,
+      needsData,
       reportHandlers: {
         ...onlineReportHandler(mac),
         ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
       },
       onMessage: ({ destinationName }, content) => {
-        if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content)) {
-          this.isOnline = Boolean(content['isOnLine']);
-          this.wasOffline ||= !this.isOnline;
-          showOnlineState(this.isOnline);
-        }
+        if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content))
+          this.state.zaiXian = Boolean(content['isOnLine']);
         onAnyMessage?.();
         if (content !== undefined && destinationName === `PROWT${mac}`) onAnyReport?.();
       },

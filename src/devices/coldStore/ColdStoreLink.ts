@@ -5,7 +5,6 @@ import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink } from '../kit/link/DeviceLink';
 import { applyReport } from '../kit/link/setOptimistically';
-import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
 import type { ListPosition, ListName } from './settingFields';
@@ -30,7 +29,6 @@ export class ColdStoreLink {
   };
   readonly busy: BusyOverlay;
   readonly deviceLink: DeviceLink;
-  private readonly showOnlineState: (isOnline: boolean) => void;
   /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
 
@@ -39,7 +37,6 @@ export class ColdStoreLink {
     private readonly mac: string,
   ) {
     this.busy = new BusyOverlay(screen);
-    this.showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new DeviceLink(screen, {
       refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
@@ -52,7 +49,7 @@ export class ColdStoreLink {
       needsData: () => !this.hasReportedStatus,
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine }) => {
-          this.showOnlineState(Boolean(isOnLine));
+          this.state.zaiXian = Boolean(isOnLine);
           if (!isOnLine) this.hasReportedStatus = false;
         },
         [`PROWT${mac}`]: report => this.onReport(report),

@@ -8,7 +8,6 @@ import { applyReport } from '../kit/link/setOptimistically';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
 import { equalsCode, toShortText } from '../kit/readings/readings';
-import { createOnlineStateUpdater } from '../kit/page/createOnlineStateUpdater';
 import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
@@ -38,9 +37,8 @@ export class MotorLink {
     readonly device: DeviceRecord,
   ) {
     const { macAddress: mac } = device;
-    this.busy = new BusyOverlay(screen, { singleTimeout: true });
+    this.busy = new BusyOverlay(screen);
     this.upgrade = new Upgrade(screen, wifiModuleFirmware(this));
-    const showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: 'motor',
@@ -50,7 +48,7 @@ export class MotorLink {
       needsData: () => !this.state.hasStatus,
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
-          showOnlineState(Boolean(isOnLine));
+          this.state.zaiXian = Boolean(isOnLine);
           this.state.guJianVersion = toShortText(version) ?? '';
         },
         [`ClientProducerToServer${mac}`]: ({ param }) => {

@@ -43,7 +43,7 @@ export class TimeClock extends Screen<TimeClockParams> {
     /** Whether the list of time zones is open. */
     shiquModalShow: false,
   });
-  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly autoBacklight = new AutoBacklight(this, record => this.sendSetting('A-BL', `[${record.join(',')}]`));

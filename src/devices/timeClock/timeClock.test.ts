@@ -42,6 +42,7 @@ test('waits for the settings until the clock reports them or is offline', () => 
   clock.autoBacklight.open();
   expect([clock.state.jiaZaiZhong, clock.autoBacklight.state.beiguangModalShow]).toEqual([true, false]);
   deliver('returnisonline', '{isOnLine:false}');
+  vi.advanceTimersByTime(1000);
   expect(clock.state.jiaZaiZhong).toBe(false);
 });
 

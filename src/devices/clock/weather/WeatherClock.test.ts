@@ -69,14 +69,11 @@ test('closes after a timeout if the clock sends nothing readable', async () => {
   expect(screen.mockedNavigation.closeCount).toBe(1);
 });
 
-test('while the clock is offline for longer than a moment, only offers the chat. Queries everything when it is back', async () => {
+test('while the clock is offline, only offers the chat. Queries everything when it is back', async () => {
   const screen = openClock();
   const reportOnline = (isOnLine: boolean) =>
     mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
   reportOnline(false);
-  await advanceTime(900);
-  // Otherwise, the user would lose the text that they are typing on a subpage.
-  expect(screen.link.state.zaiXian).toBe(true);
   await advanceTime(11_000);
   expect([screen.link.state.zaiXian, screen.mockedNavigation.closeCount, takeToast()]).toEqual([false, 0, undefined]);
   expect(screen.subpages.map(({ label }) => label)).toEqual(['WEATHER互动']);

@@ -82,7 +82,7 @@ export class DataGroupForm {
   ) {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
-    this.busy = new BusyOverlay(screen, { singleTimeout: 'restart', toastOnTimeout: true });
+    this.busy = new BusyOverlay(screen);
     // The query may have to wait for a reconnect. It then asks for the group that is selected by that time.
     this.replies = new ReplyMatcher(screen, () =>
       this.link.sendCommand(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),

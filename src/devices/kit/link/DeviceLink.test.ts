@@ -146,6 +146,48 @@ test.each([
   other.page.unmount();
 });
 
+test('a screen only notices that its device is offline after a second, and queries it again after each interruption', () => {
+  vi.useFakeTimers();
+  const events: string[] = [];
+  const { broker } = openLink({
+    connectQjMqtt: () => events.push('query'),
+    reportHandlers: {
+      returnisonlinerelay: ({ isOnLine }) => events.push(isOnLine ? 'online' : 'offline'),
+      status: () => events.push('status'),
+    },
+  });
+  const reportOnline = (isOnLine: boolean, isStored = false) =>
+    broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }), isStored);
+  const takeEvents = (ms = 0) => {
+    vi.advanceTimersByTime(ms);
+    return events.splice(0);
+  };
+  reportOnline(false);
+  reportOnline(true);
+  broker.deliver('status', '{}');
+  expect(takeEvents(60_000)).toEqual(['query', 'offline', 'online', 'query', 'status']);
+
+  reportOnline(false);
+  expect(takeEvents(900)).toEqual([]);
+  reportOnline(true);
+  expect(takeEvents()).toEqual(['online', 'query']);
+  // The device wasn't ready, or the query was lost.
+  expect(takeEvents(60_000)).toEqual(['query']);
+
+  reportOnline(false);
+  expect(takeEvents(900)).toEqual([]);
+  reportOnline(false);
+  expect(takeEvents(100)).toEqual(['offline']);
+  reportOnline(true);
+  broker.deliver('status', '{}');
+  expect(takeEvents(60_000)).toEqual(['online', 'query', 'status']);
+
+  // After each subscription, the broker delivers an outdated message before the device answers.
+  reportOnline(false, true);
+  reportOnline(true);
+  expect(takeEvents(60_000)).toEqual(['online']);
+});
+
 test('repeats unanswered queries when the device comes online', () => {
   vi.useFakeTimers();
   const queries: string[] = [];

@@ -1,6 +1,7 @@
 /** Connects a screen to its device over the broker: subscribes, queries, passes on reports and sends commands. */
 import type { Screen } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
+import { isRecord } from '../../../shell/backEnd/records';
 import { emit, type EventName } from '../../../shell/events';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
@@ -14,6 +15,11 @@ type ReportHandler = (report: Report, message: Message) => void;
 
 /** How long a reply may take, in ms. If there is none by then, the message was lost or the device is offline. */
 const replyTimeout = 1000;
+/**
+ * The longest interruption that a screen doesn't notice, in ms. Otherwise, its controls would disappear for a moment and
+ * come back at another place, just under the user's finger.
+ */
+export const maxUnnoticedGap = 1000;
 
 interface InitialQuery {
   query: () => void;
@@ -38,7 +44,7 @@ export interface DeviceLinkOptions {
   /**
    * By full topic: the handler for all reports on it, or a handler for each `method`. Other messages are ignored. A
    * report that says `isOnLine` on one of these topics must come from the screen's own device, because the link then
-   * repeats queries.
+   * repeats queries. If the device is offline only for `maxUnnoticedGap`, no handler gets the "offline" report.
    */
   reportHandlers: Record<string, ReportHandler | Record<string, ReportHandler>>;
   /** By full topic: handlers for messages that are a list instead of an object. */
@@ -71,6 +77,14 @@ export class DeviceLink {
    * on a slow connection would query endlessly, because each subscription delivers the stored "online" message again.
    */
   private retryDelay = replyTimeout;
+  /** Whether the last report about the online state that the handlers have received was "online". */
+  private isShownOnline = false;
+  /** Set while an "offline" report waits for `maxUnnoticedGap`. */
+  private cancelOfflineReport?: () => void;
+  /** Whether the device has been offline since the last queries. */
+  private wasOffline = false;
+  /** Set when the device is back, until it reports: it may have restarted, so all values may be outdated. */
+  private isOutdated = false;
 
   constructor(
     protected readonly screen: Screen,
@@ -128,12 +142,36 @@ export class DeviceLink {
     if (this.hasSubscribed || options?.overOtherTransport) query();
   }
 
-  /**
-   * The device reports that it is online. It may have been offline when the screen queried it, so repeat unanswered
-   * queries.
-   */
-  private onDeviceOnline(): void {
-    const isDataMissing = [this.options, ...this.initialQueries].some(({ needsData }) => needsData?.());
+  private onOfflineReport(isStored: boolean, passOn: () => void): void {
+    // The broker delivers its stored message after each subscription. It can be outdated, and would cause endless
+    // queries.
+    if (!isStored) this.wasOffline = true;
+    if (!this.isShownOnline) return passOn();
+    this.cancelOfflineReport ??= this.screen.runAfter(maxUnnoticedGap, () => {
+      this.cancelOfflineReport = undefined;
+      this.isShownOnline = false;
+      passOn();
+    });
+  }
+
+  private onOnlineReport(passOn: () => void): void {
+    this.cancelOfflineReport?.();
+    this.cancelOfflineReport = undefined;
+    this.isShownOnline = true;
+    passOn();
+    if (!this.wasOffline) return this.repeatUnansweredQueries();
+    this.wasOffline = false;
+    this.isOutdated = true;
+    this.retryDelay = replyTimeout;
+    if (mqttClient.isConnected()) this.subscribeAndQuery();
+    // The device may not have been ready for these queries.
+    this.repeatUnansweredQueriesAfter(replyTimeout);
+  }
+
+  /** The device is online. It may have been offline when the screen queried it. */
+  private repeatUnansweredQueries(): void {
+    const isDataMissing =
+      this.isOutdated || [this.options, ...this.initialQueries].some(({ needsData }) => needsData?.());
     if (!isDataMissing) return;
     const remainingDelay = this.lastQueriedAt + this.retryDelay - performance.now();
     if (remainingDelay <= 0) {
@@ -143,9 +181,12 @@ export class DeviceLink {
     // The device may have come online just after the last query. Retry only once, because a device that never replies
     // would be queried endlessly.
     const hasRetried = this.retryDelay !== replyTimeout;
-    if (hasRetried) return;
-    this.screen.runAfter(remainingDelay, () => {
-      if (mqttClient.isConnected()) this.onDeviceOnline();
+    if (!hasRetried) this.repeatUnansweredQueriesAfter(remainingDelay);
+  }
+
+  private repeatUnansweredQueriesAfter(ms: number): void {
+    this.screen.runAfter(ms, () => {
+      if (mqttClient.isConnected()) this.repeatUnansweredQueries();
     });
   }
 
@@ -199,15 +240,18 @@ export class DeviceLink {
     const listHandler = findOwnEntry(listHandlers, topic);
     if (!handler && !listHandler && !onMessage) return;
     const content = parseMessage(message);
-    onMessage?.(message, content);
-    if (Array.isArray(content)) return listHandler?.(content, message);
-    if (typeof content !== 'object' || content === null) return;
-    const report = content as Report;
-    if (!handler) return;
-    const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']);
-    reportHandler?.(report, message);
-    if (report['isOnLine'] === true) this.onDeviceOnline();
-    else if (report['isOnLine'] === false) this.retryDelay = replyTimeout;
+    const passOn = () => {
+      onMessage?.(message, content);
+      if (Array.isArray(content)) return listHandler?.(content, message);
+      if (!isRecord(content) || !handler) return;
+      const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, content['method']);
+      reportHandler?.(content, message);
+    };
+    const isOnLine = handler && isRecord(content) ? content['isOnLine'] : undefined;
+    if (isOnLine === false) return this.onOfflineReport(message.retained, passOn);
+    if (isOnLine === true) return this.onOnlineReport(passOn);
+    if (handler) this.isOutdated = false;
+    passOn();
   };
 }
 

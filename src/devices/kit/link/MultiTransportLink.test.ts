@@ -106,8 +106,11 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   await advance(20_000);
   expect(link.isOnline).toBe(true);
   radio.disconnect('near');
+  await advance(999);
+  expect(link.isOnline).toBe(true);
+  await advance(1);
   expect(link.isOnline).toBe(undefined);
-  await advance(10_001);
+  await advance(9001);
   expect(link.isOnline).toBe(false);
   reportOnline(true);
   expect(link.isOnline).toBe(true);

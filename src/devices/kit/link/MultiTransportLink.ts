@@ -6,7 +6,7 @@ import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/L
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
-import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions, maxUnnoticedGap } from './DeviceLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
@@ -80,6 +80,8 @@ export class MultiTransportLink {
     isOnlineAtBroker: undefined as boolean | undefined,
     /** Whether Bluetooth and the LAN still have time to connect. */
     mayConnectDirectly: true,
+    /** Whether Bluetooth or the LAN was disconnected just now. The device may be back at once. */
+    wasJustDisconnected: false,
   });
   readonly broker: DeviceLink;
   readonly bluetooth: BluetoothConnector;
@@ -154,8 +156,8 @@ export class MultiTransportLink {
    * still connect. The screen must subscribe to "returnisonline".
    */
   get isOnline(): boolean | undefined {
-    const { connType, isOnlineAtBroker, mayConnectDirectly } = this.state;
-    if (connType !== 1 || isOnlineAtBroker !== false) return true;
+    const { connType, isOnlineAtBroker, mayConnectDirectly, wasJustDisconnected } = this.state;
+    if (connType !== 1 || isOnlineAtBroker !== false || wasJustDisconnected) return true;
     return mayConnectDirectly ? undefined : false;
   }
 
@@ -185,7 +187,11 @@ export class MultiTransportLink {
     const from = this.connType;
     if (to === from || this.isClosed) return;
     this.state.connType = to;
-    if (to === 1) this.waitForDirectConnection();
+    if (to === 1) {
+      this.waitForDirectConnection();
+      this.state.wasJustDisconnected = true;
+      this.screen.runAfter(maxUnnoticedGap, () => (this.state.wasJustDisconnected = false));
+    }
     runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
   };

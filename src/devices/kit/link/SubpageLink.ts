@@ -9,7 +9,7 @@ import { type ConnType, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
-import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions, maxUnnoticedGap } from './DeviceLink';
 import { formatFindQuery, wifiModuleMac } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
@@ -86,7 +86,7 @@ export class SubpageLink {
   ) {
     const { macAddress = '', connType = 1, connStat, socket } = screen.params;
     this.kind = subpageKinds[kind];
-    this.state = observableState({ connType, isOnlineAtBroker: true });
+    this.state = observableState({ connType, isOnlineAtBroker: true, wasJustDisconnected: false });
     this.lan = socket ?? LanLink.socketHolder;
     this.broker = new DeviceLink(screen, {
       ...options,
@@ -132,7 +132,7 @@ export class SubpageLink {
 
   /** Whether the device can be reached. Not for pages with their own handler for "returnisonline". */
   get isOnline(): boolean {
-    return this.connType !== 1 || this.state.isOnlineAtBroker;
+    return this.connType !== 1 || this.state.isOnlineAtBroker || this.state.wasJustDisconnected;
   }
 
   get connStat(): ConnStat | undefined {
@@ -183,7 +183,14 @@ export class SubpageLink {
     this.state.connType = connType;
     // The pages that open from here get the route parameters of this one.
     this.screen.navigation.setParams({ connType });
-    if (!this.isOnline) this.options.onOffline?.();
+    if (connType === 1) {
+      // The screen below may reconnect at once.
+      this.state.wasJustDisconnected = true;
+      this.screen.runAfter(maxUnnoticedGap, () => {
+        this.state.wasJustDisconnected = false;
+        if (!this.isOnline) this.options.onOffline?.();
+      });
+    }
     runWaitingCommands(this);
   }
 

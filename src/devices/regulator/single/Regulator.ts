@@ -15,7 +15,6 @@ import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { wifiModuleMac } from '../../kit/link/commandTexts';
-import { createOnlineStateUpdater } from '../../kit/page/createOnlineStateUpdater';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import type { EntryCount } from '../../kit/readings/entryCounts';
 import { itemAt } from '../../kit/readings/readings';
@@ -63,7 +62,6 @@ export class Regulator extends Screen<RegulatorParams> {
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
   });
-  private readonly showOnlineState = createOnlineStateUpdater(this, this.state);
   /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
   readonly alarms = observableState(parseAlarms([]));
@@ -83,7 +81,7 @@ export class Regulator extends Screen<RegulatorParams> {
     reportHandlers: {
       [this.onlineTopic]: ({ isOnLine, version }) => {
         this.state.guJianVersion = asOptionalText(version) ?? '';
-        this.showOnlineState(isOnLine === true);
+        this.state.zaiXian = isOnLine === true;
         if (!isOnLine) this.hasReportedStatus = false;
       },
       [`PROWT${this.mac}`]: {

@@ -14,7 +14,6 @@ import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { applyReport } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
-import { createOnlineStateUpdater } from '../../kit/page/createOnlineStateUpdater';
 import { Loading } from './Loading';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import { parseNumber } from '../../kit/readings/parseNumber';
@@ -112,7 +111,6 @@ export class ThermostatLink {
   /** "Export data": the readings that the settings page can export. */
   private readonly daoChuData: TimestampedReading[] = [];
   private cancelLanTimeout?: () => void;
-  private readonly showOnlineState: (isOnline: boolean) => void;
   /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
 
@@ -126,7 +124,6 @@ export class ThermostatLink {
     this.mac = mac;
     this.busy = new BusyOverlay(screen);
     this.loading = new Loading(screen);
-    this.showOnlineState = createOnlineStateUpdater(screen, this.state);
     this.deviceLink = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: dialect.lan,
@@ -221,7 +218,7 @@ export class ThermostatLink {
 
   private applyOnlineReport({ isOnLine, version }: Report) {
     this.state.guJianVersion = toShortText(version) ?? '';
-    this.showOnlineState(Boolean(isOnLine));
+    this.state.zaiXian = Boolean(isOnLine);
     if (isOnLine) return;
     this.hasReportedStatus = false;
     this.loading.finish();
