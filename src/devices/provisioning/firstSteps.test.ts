@@ -138,7 +138,8 @@ describe('the Wi-Fi form', () => {
     screen.state.nowWiFi = ssid;
     screen.next();
     await advanceTime();
-    expect([mocks.backEnd.requests.length, alerts.length > 0, navigation.openedRoutes.length]).toEqual([
+    const hasQuestion = alertMessages().join().endsWith('Use this network anyway?');
+    expect([mocks.backEnd.requests.length, hasQuestion, navigation.openedRoutes.length]).toEqual([
       requestCount,
       asksToConfirm,
       asksToConfirm ? 0 : 1,

@@ -45,7 +45,7 @@ export class BluetoothScan extends Screen<AddingParams> {
   private stopScanTimer: (() => void) | undefined;
   private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
     this.state.connectingDeviceId = '';
-    if (error) this.showAllDevices();
+    if (error) this.handleConnectionFailure(error);
   });
 
   protected override onOpen(): void {
@@ -141,10 +141,7 @@ export class BluetoothScan extends Screen<AddingParams> {
     const { link, state } = this;
     state.connectingDeviceId = id;
     const failure = await link.connect(id);
-    if (failure) {
-      console.log('Bluetooth connection', failure);
-      return this.showAllDevices();
-    }
+    if (failure) return this.handleConnectionFailure(failure);
     globals.LanYaPeiDuiSheBei = id;
     this.queryProductWhenReady(device);
   }
@@ -198,6 +195,13 @@ export class BluetoothScan extends Screen<AddingParams> {
       ...product,
       returnData: params.returnData ?? null,
     });
+  }
+
+  private handleConnectionFailure(error: Error): void {
+    console.log('Bluetooth connection', error);
+    // Once the module has replied, the next screens say what has failed.
+    if (!this.state.isConnected) this.toast(t('LANYA连接失败'));
+    this.showAllDevices();
   }
 
   private showAllDevices(): void {

@@ -14,7 +14,7 @@ import { equalsCode } from '../../kit/readings/readings';
 import { findNearestTimezone } from '../../kit/settings/timezones';
 import type { NetworkParams, ProductParams } from '../params';
 import { Naming, randomString } from '../registration/Naming';
-import { createUserDevice, showCategoryInDeviceList } from '../registration/registrationRequests';
+import { createUserDevice, registrationEndpoint, showCategoryInDeviceList } from '../registration/registrationRequests';
 
 /** The value of `globals.LanYaPeiDui` until the module replies. */
 const noReplyYet = 9;
@@ -142,7 +142,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     if (!answer?.success) {
       this.replaceLastProgressLine('保存产品信息到云端失败');
       state.kaiShiLianJie = false;
-      return this.toast(answer?.errorMsg?.[0], 2000);
+      return this.showFailure(registrationEndpoint, answer);
     }
     this.isSaved = true;
     this.replaceLastProgressLine('保存产品信息到云端成功', '等待设备联网加载');

@@ -94,11 +94,16 @@ describe('the Bluetooth search', () => {
     expect(radio.scanning).toBe(true);
   });
 
-  test('shows all devices again if the connection is lost before the module has replied', async () => {
+  test.each([
+    ['the connection fails', false],
+    ['the connection is lost before the module has replied', true],
+  ])('says so and shows all devices again if %s', async (_, connects) => {
     const { radio, scan, listedIds } = await openScan('velm-1', 'velm-2');
+    radio.works.connect = connects;
     scan.handleDevicePress({ id: 'velm-2' });
     await advanceTime(500);
-    radio.disconnect('velm-2');
+    if (connects) radio.disconnect('velm-2');
+    expect(takeToast()).toMatch('Connection failure');
     await advanceTime(5000);
     expect([listedIds(), scan.state.connectingDeviceId]).toEqual([['velm-1', 'velm-2'], '']);
   });
@@ -196,7 +201,7 @@ describe('the Bluetooth setup', () => {
     const { start, progressMarks, backEnd, radio } = await openSetup();
     delete backEnd.answers[registrationPath];
     await start();
-    expect(progressMarks()).toBe('SF');
+    expect([progressMarks(), takeToast()]).toEqual(['SF', t('未收到答复')]);
     radio.disconnect('velm-1');
     backEnd.answers[registrationPath] = {};
     await start();

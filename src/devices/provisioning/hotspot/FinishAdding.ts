@@ -2,7 +2,7 @@
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
-import { createUserDevice, type NewDevice } from '../registration/registrationRequests';
+import { createUserDevice, type NewDevice, registrationEndpoint } from '../registration/registrationRequests';
 import { getCurrentSsid } from '../wifi/ssid';
 
 export class FinishAdding extends Screen<NewDevice & { wifiSSID: string }> {
@@ -14,8 +14,7 @@ export class FinishAdding extends Screen<NewDevice & { wifiSSID: string }> {
     if (ssid === null) return this.toast(t('SC1000117'));
     if (ssid !== wifiSSID) return this.toast(keepChinese('wifi不匹配'));
     const answer = await createUserDevice(this, { fenLeiNumber, nickName, macAddress }, '"');
-    if (!answer?.success) return this.toast(answer?.errorMsg?.[0]);
-    this.toast(answer.successMsg?.[0]);
+    if (!this.showResult(registrationEndpoint, answer)) return;
     emit('goBackTwo');
     this.navigation.close();
   }

@@ -322,7 +322,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
       this.stopPolls.hotspot?.();
       this.stopPolls.home?.();
       this.stopCountdown?.();
-    } else this.failWithAlert(answer.errorMsg?.[0] ?? t('SC1000351'));
+    } else this.failWithAlert(answer.errorMsg?.[0] || t('SC1000351'));
     await showCategoryInDeviceList(this.params, fenLeiRowData);
   }
 

@@ -7,7 +7,7 @@ import * as networkSettings from '../../../platform/network/openNetworkSettings'
 import { wifi } from '../../../platform/network/wifi';
 import { coordinateWifiRequests } from '../../../platform/network/coordinateWifiRequests';
 import { alerts, answerAlert } from '../../../shell/alerts';
-import { t } from '../../../shell/i18n';
+import { setLanguage, t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
   alertMessages,
@@ -106,6 +106,11 @@ test.each([
   mocks.phone.ssid = hotspot;
   await advanceTime(1000);
   expect(mocks.state.qingQiuWanChengZhong).toBe(true);
+});
+
+test.each(['en', 'zh'] as const)('the steps for joining manually name the button as it is; language: %s', language => {
+  setLanguage(language);
+  expect(t('TIANJIA兼容连接')).toContain(t('TIANJIA连接热点'));
 });
 
 // prettier-ignore
@@ -255,6 +260,17 @@ test.each([true, false])(
     expect(mocks.steps()).toBe('0 join, 0 leave, 3 leave');
   },
 );
+
+test.each([
+  [{ success: false }, 'Operation failed'],
+  [undefined, 'No answer has come. It is not known whether this was done.'],
+])('FinishAdding says why the registration has failed: %j', async (answer, expectedToast) => {
+  const mocks = setUpProvisioningTest();
+  mocks.backEnd.answers[registrationPath] = () => answer;
+  const { screen, navigation } = await mocks.open(FinishAdding, { macAddress: 'A4' });
+  await screen.saveSheBei();
+  expect([takeToast(), navigation.closeCount]).toEqual([expectedToast, 0]);
+});
 
 test.each([
   ['', 'Home', 'Make sure you are paired'],

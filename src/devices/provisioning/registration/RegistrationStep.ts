@@ -1,10 +1,9 @@
 /** The base class of screens where the user names a new device, and which register it when its MAC address is known. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { showCommandLostAlert } from '../../kit/link/alertIfLost';
 import type { NetworkParams } from '../params';
 import type { Naming } from './Naming';
-import { createUserDevice, showCategoryInDeviceList } from './registrationRequests';
+import { createUserDevice, registrationEndpoint, showCategoryInDeviceList } from './registrationRequests';
 
 export abstract class RegistrationStep extends Screen<NetworkParams> {
   abstract readonly naming: Naming;
@@ -38,13 +37,11 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
   private async registerDevice(): Promise<void> {
     const answer = await createUserDevice(this, { ...this.naming.nameAndCategory, macAddress: this.macAddress }, '"');
     this.isRegistrationLost = !answer;
-    if (!answer) return showCommandLostAlert();
-    if (answer.success) {
+    if (this.showResult(registrationEndpoint, answer)) {
       this.result.chengGongMsg = answer.successMsg?.[0] ?? '';
       this.result.lianJieWanCheng = true;
     }
-    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-    void showCategoryInDeviceList(this.params, this.naming.state.fenLeiRowData);
+    if (answer) void showCategoryInDeviceList(this.params, this.naming.state.fenLeiRowData);
   }
 
   /** Returns to the form. The name and the category stay filled in. */

@@ -35,6 +35,9 @@ const createEndpoint = (name: string, text?: string): Endpoint => ({
   signInExpiryField: 'never',
 });
 
+/** Pass this to `showResult` with the response of `createUserDevice`. */
+export const registrationEndpoint: Endpoint = { ...createEndpoint('createUserDevice'), isRepeatable: true };
+
 /** Loads the categories that have room for another device. */
 export const categoryListEndpoint = createEndpoint('getAllAddDeviceUserDeviceClassify');
 
@@ -49,8 +52,8 @@ export const createNewCategoryEndpoint = (name: string, quote: Quote): Endpoint 
  * The device list reloads when the screen closes. If the response arrives after that, the list reloads again.
  */
 export function createUserDevice(screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> {
-  const endpoint = createEndpoint('createUserDevice', formatRegistration(device, quote));
-  return screen.sendRequest({ ...endpoint, isRepeatable: true }, {}, lateAnswer => {
+  const text = formatRegistration(device, quote);
+  return screen.sendRequest({ ...registrationEndpoint, text }, {}, lateAnswer => {
     if (lateAnswer.success) emit('refSheBeiFenLei');
   });
 }

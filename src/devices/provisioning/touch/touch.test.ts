@@ -6,7 +6,6 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
-  alertMessages,
   categories,
   advanceTime,
   signInExpired,
@@ -142,7 +141,7 @@ test('after a lost registration, a tap registers the module again, without anoth
   delete backEnd.answers[registrationPath];
   socket.deliver(moduleReply);
   await advanceTime(1000);
-  expect(alertMessages()).toEqual([t('发送命令失败请检查网络连接')]);
+  expect(takeToast()).toBe(t('未收到答复'));
   backEnd.answers[registrationPath] = {};
   void screen.start();
   await advanceTime(1000);
