@@ -4,29 +4,38 @@ import { itemAt, equalsCode } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
+import { findFaultPosition } from './findFaultPosition';
 import type { DeviceState } from './liveDevices';
 
 /** Whether the code at this position isn't 0. Also true if the status is too short to contain it. */
 const hasFaultAt = (status: unknown, position: number) => !equalsCode(itemAt(status, position), 0);
+
+/** Whether the reading of a thermostat has reached the limit of its high alarm. */
+export function isHighAlarmReached(status: unknown): boolean {
+  const { reading, high, highAlarmOn } = statusPositions.thermostat;
+  return (
+    equalsCode(itemAt(status, highAlarmOn), 1) &&
+    parseNumber(itemAt(status, reading)) >= parseNumber(itemAt(status, high))
+  );
+}
 
 function isThermostatAbnormal({ status }: DeviceState): boolean {
   const positions = statusPositions.thermostat;
   const reading = parseNumber(itemAt(status, positions.reading));
   return (
     (reading <= parseNumber(itemAt(status, positions.low)) && equalsCode(itemAt(status, positions.lowAlarmOn), 1)) ||
-    (reading >= parseNumber(itemAt(status, positions.high)) && equalsCode(itemAt(status, positions.highAlarmOn), 1)) ||
+    isHighAlarmReached(status) ||
     hasFaultAt(status, positions.fault)
   );
 }
 
 /**
- * Thermostats and regulators share these classes, but only a regulator's mode is a number. Regulators report each alarm as a
- * fault code, and have other values at the positions of a thermostat's alarm limits.
+ * Thermostats, regulators and cold stores share these classes, but only a thermostat reports a letter at the position of the
+ * mode. The others report each alarm as a fault code, and have other values at the positions of a thermostat's alarm limits.
  */
-function isThermostatV2Abnormal(state: DeviceState): boolean {
-  const { mode, fault } = statusPositions.regulator;
-  const isRegulator = !Number.isNaN(parseNumber(itemAt(state.status, mode)));
-  return isRegulator ? hasFaultAt(state.status, fault) : isThermostatAbnormal(state);
+function isThermostatV2Abnormal(state: DeviceState, record: DeviceRecord): boolean {
+  const hasAlarmCode = !Number.isNaN(parseNumber(itemAt(state.status, statusPositions.regulator.mode)));
+  return hasAlarmCode ? hasFaultAt(state.status, findFaultPosition(record)) : isThermostatAbnormal(state);
 }
 
 /** Some sensors report an array, others an object with an error code. */

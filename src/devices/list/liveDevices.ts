@@ -10,8 +10,8 @@ import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection
 import { settings } from '../../shell/settings';
 import { collectChatMessages } from '../kit/chat/ChatHistory';
 import { equalsCode } from '../kit/readings/readings';
-import { statusPositions } from '../kit/readings/statusPositions';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
+import { findFaultPosition } from './findFaultPosition';
 import { HomeSupply } from './HomeSupply';
 
 /** The state of a device that its tile shows. After each change there is a new object. */
@@ -232,15 +232,14 @@ class LiveDevices {
       if (topic.includes('PowerRead')) {
         const { MAC, param, ERR } = JSON.parse(text) as Report;
         this.setStatus(MAC, param);
-        if (isErrorCode(ERR)) this.comErrors.add(MAC);
-        else this.comErrors.delete(MAC);
-        this.changedMacs.add(MAC);
+        this.setComError(MAC, ERR);
       }
       if (topic.includes('PROWT')) {
         const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = JSON.parse(text) as Report;
         if (method === 'devlist') this.applySupplyList(topic.replace('PROWT', ''), homeAddress, param);
         if (!this.isStatusMethod(MAC, method) || this.homeSupplies.get(MAC)?.acceptStatus(param) === false) return;
         this.setStatus(MAC, param);
+        if (this.findClass(MAC) === 'powerSupplyClassId') this.setComError(MAC, ERR);
         if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC);
       }
     } catch (error) {
@@ -287,6 +286,8 @@ class LiveDevices {
     }
     const { MAC, switch: switchState, type, params } = JSON.parse(text) as Report;
     if (switchState !== undefined && switchState !== this.statuses.get(MAC)) this.setStatus(MAC, switchState);
+    // After a tap, the tile must learn that nothing has changed.
+    else if (switchState !== undefined) this.changedMacs.add(MAC);
     if (type === 'wenshidu') this.setStatus(MAC, params);
     if (!retained || !isValidTopicPart(MAC)) return;
     // Delete the retained report from the broker. Otherwise it would look like a new one at the next start.
@@ -300,6 +301,12 @@ class LiveDevices {
     this.statuses.set(mac, status);
     this.changedMacs.add(mac);
     if (this.macsAwaitingReply.delete(mac)) this.hasAwaitedReplyArrived = true;
+  }
+
+  private setComError(mac: string, errorCode: unknown): void {
+    if (isErrorCode(errorCode)) this.comErrors.add(mac);
+    else this.comErrors.delete(mac);
+    this.changedMacs.add(mac);
   }
 
   private applyOnlineReport({ MAC, isOnLine }: Report): void {
@@ -323,9 +330,10 @@ class LiveDevices {
   /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
   private setAlertStatForDevice(mac: string): void {
     const status = this.statuses.get(mac);
-    if (!thermostatClasses.has(this.findClass(mac)) || !Array.isArray(status)) return;
+    const device = this.devices.get(mac);
+    if (!device || !thermostatClasses.has(findDeviceClass(device)) || !Array.isArray(status)) return;
     const statusWithFault: unknown[] = [...status];
-    statusWithFault[statusPositions.thermostat.fault] = 1;
+    statusWithFault[findFaultPosition(device)] = 1;
     this.setStatus(mac, statusWithFault);
   }
 

@@ -45,6 +45,8 @@ export const statusPositions = {
     heater: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOn: 7 },
     dehumidifier: { relay: 8, reading: 9, start: 10, end: 11, offset: 12, alarm: 13, powerOn: 14 },
   },
+  /** Only the value that the device list shows; the screen of a cold store reads the whole array. */
+  coldStore: { alarm: 14 },
   heatingPad: { reading: 0, on: 1, setPoint: 2, sleep: 3, lock: 4, timer: 7, hours: 8, minutes: 9, zones: 10, fault: 20 },
   acMeter: {
     voltage: 0, current: 1, power: 2, powerFactor: 3, frequency: 4, energy: 5, cost: 6, hours: 7, relay: 8, alarm: 9,

@@ -99,6 +99,8 @@ beforeEach(() => {
 
 const endEmergencyStop = ['Start work?', 'APPWT {"method":"stop","param":0,"time":1700000000}'];
 const relayMessage = (param: string | number) => `APPWT {"method":"relay","param":${param},"time":1700000000}`;
+const powerOnMessage = 'APPWT {"method":"e_stop","param":1,"time":1700000000}';
+const alarmRefusal = 'toast In alarm or emergency stop state, the relay cannot be operated 1500';
 const supplyMessages = (method: string, param: number, add: number | null = null) => [
   `PowerWrite {method: "${method}", param: ${param}, "time":1700000000}`,
   `APPWT {"method":"${method}","param":${param},"add":${add},"time":1700000000}`,
@@ -128,6 +130,18 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['thSensorClassId', undefined, undefined, '.0 .0%'],
   ['thSensorClassId', undefined, { temp: 25, rh: '51.5', unit: 'C' }, '25.0℃ 51.5%'],
   ['thSensorClassId', 'sensorArrayProductId', createStatus({ 1: 'F', 3: 725, 9: 508 }), '72.5℉ 50.8%'],
+  [
+    'thSensorClassId',
+    'sensorArrayProductId',
+    createStatus({ 1: 'C', 3: 215, 9: 508, 13: 1 }),
+    'framed (warning) 21.5℃ 50.8%',
+  ],
+  [
+    'thSensorClassId',
+    'sensorArrayProductId',
+    createStatus({ 1: 'C', 3: 215, 9: 508, 16: 1 }),
+    'framed (Sensor err) --℃ --%',
+  ],
 
   ['thermostatClassId', undefined, undefined, '--.-°F'],
   ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 2 }), 'framed (High temp) 37.9℃'],
@@ -139,6 +153,28 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'thermostatModeProductId',
     createStatus({ 1: 'M', 3: 21, 4: 'C' }),
     '21.0℃ <off>',
+    relayMessage('"open"'),
+  ],
+  // During a high alarm, the relay of a heater can only be switched off.
+  [
+    'thermostatClassId',
+    'thermostatModeProductId',
+    createStatus({ 1: 'M', 3: 40, 4: 'C', 5: 'H', 10: 1, 11: 35 }),
+    '40.0℃ <off>',
+    alarmRefusal,
+  ],
+  [
+    'thermostatClassId',
+    'thermostatModeProductId',
+    createStatus({ 0: 1, 1: 'M', 3: 40, 4: 'C', 5: 'H', 10: 1, 11: 35 }),
+    '40.0℃ <on>',
+    relayMessage('"close"'),
+  ],
+  [
+    'thermostatV2ClassId',
+    undefined,
+    createStatus({ 1: 'M', 3: 40, 4: 'C', 5: 'C', 10: 1, 11: 35 }),
+    '40.0℃ <off>',
     relayMessage('"open"'),
   ],
   [
@@ -164,7 +200,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'thermostatPoffProductId',
     createStatus({ 1: 'M', 3: 20, 4: 'C', 18: 1 }),
     '20.0℃ <violet POFF>',
-    'APPWT {"method":"e_stop","param":1,"time":1700000000}',
+    powerOnMessage,
   ],
   [
     'thermostatV2ClassId',
@@ -180,14 +216,22 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     undefined,
     createStatus({ 1: '1', 2: 1, 15: 2, 18: 2 }),
     'framed (High temp) 0.0°F <off>',
-    'toast In alarm or emergency stop state, the relay cannot be operated 1500',
+    alarmRefusal,
   ],
   [
     'thermostatV2ClassId',
     undefined,
+    createStatus({ 0: 1, 1: '1', 2: 1, 15: 2, 18: 2 }),
+    'framed (High temp) 0.0°F <on>',
+    relayMessage(0),
+  ],
+  ['thermostatV2bClassId', undefined, createStatus({ 1: 0, 3: 20, 20: 1 }), '20.0°F <violet POFF>', powerOnMessage],
+  [
+    'thermostatV2bClassId',
+    undefined,
     createStatus({ 1: '1', 15: 2 }),
-    'framed (High temp) 0.0°F <off>',
-    'toast Cannot operate when powered off 1500',
+    'framed (High temp) 0.0°F <violet POFF>',
+    powerOnMessage,
   ],
   ['thermostatV2ClassId', undefined, createStatus({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', ...endEmergencyStop],
   // At position 18, regulators report whether an alarm switches off the output. This isn't an emergency stop.
@@ -271,6 +315,22 @@ test('the tile of a generator with one channel has one line', () => {
     describeTile(createTile(single, createState(status))!),
   );
   expect(tiles).toEqual(['0 0% <run 0>', '500Hz 25.0% <run 0>']);
+});
+
+test('a cold store reports its alarm at a position of its own, which the tile and the filter use', () => {
+  const coldStore = createDevice('thermostatV2ClassId', 'thermostatPlainProductId', {
+    controllerURL: 'SheBeiCaoZuoIndexLengKuScreen',
+  });
+  const states = [createStatus({ 1: 2, 15: 1 }), createStatus({ 1: 2, 14: 1 }), createStatus({ 14: '2' })].map(status =>
+    createState(status),
+  );
+  expect(
+    states.map(state => [describeTile(createTile(coldStore, state)!), checkDeviceError(coldStore, state)]),
+  ).toEqual([
+    ['chip', false],
+    ['framed (Sensor err) chip', true],
+    ['framed (High temp) chip', true],
+  ]);
 });
 
 test('the tile of a level controller shows whether the controller works, not whether it heats or cools', () => {

@@ -36,6 +36,8 @@ import {
   type WorkState,
 } from '../../kit/readings/workStates';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../../record';
+import { isHighAlarmReached } from '../checkDeviceError';
+import { isColdStore } from '../findFaultPosition';
 import type { DeviceState } from '../liveDevices';
 
 /** `chosenState` is set after a tap on the tile's control. The tile then shows this state until the device confirms it. */
@@ -156,6 +158,11 @@ const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Read
 const createFaultChip = (text: string | undefined): Chip =>
   text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' };
 
+const sensorFaultCode = 1;
+/** The red border and the chip for the fault code of a thermostat. */
+const createFault = (code: unknown): ClassTile =>
+  isNonZero(code) ? { hasAlarm: true, chips: [createFaultChip(getYiChangZhuangTai(code))] } : {};
+
 /** Only the value 0 means off. Without a status, the device counts as on. */
 const isSwitchedOn = (status: unknown, position: number): boolean => !equalsCode(itemAt(status, position), 0);
 
@@ -166,18 +173,28 @@ const createSwitchControl = (state: number, onTap: TapAction): Control => ({
   onTap,
 });
 
-/** If there is a `refusalKey`, a tap only shows that text. It says why the device wouldn't accept the command. */
+/** Off is always possible. With `isStartRefused`, a tap on a relay that is off only says that there is an alarm. */
 function createRelayControl(
   mac: string,
   { status, chosenState }: TileState,
   [openParam, closeParam]: readonly [open: string | number, close: string | number],
-  refusalKey?: TextKey,
+  isStartRefused: boolean,
 ): Control {
   const shownState = chosenState ?? Number(isSwitchedOn(status, statusPositions.thermostat.relay));
-  if (refusalKey) return { kind: 'switch', currentState: shownState, onTap: list => list.toast(t(refusalKey), 1500) };
+  if (isStartRefused && !shownState)
+    return {
+      kind: 'switch',
+      currentState: shownState,
+      onTap: list => list.toast(t('INDEXWENDU01处于报警状态'), 1500),
+    };
   return createSwitchControl(shownState, createCommandAction(mac, 'relay', shownState ? closeParam : openParam));
 }
-const openCloseParams = ['"open"', '"close"'] as const;
+/** For thermostats. During a high alarm, the relay can only be switched on if it cools. */
+function createThermostatRelayControl(mac: string, state: TileState): Control {
+  const { status } = state;
+  const isCooling = itemAt(status, statusPositions.thermostat.direction) === 'C';
+  return createRelayControl(mac, state, ['"open"', '"close"'], isHighAlarmReached(status) && !isCooling);
+}
 
 // Relays, motors, sensors, clocks
 
@@ -210,29 +227,36 @@ function motorTile({ macAddress: mac }: DeviceRecord, { status, chosenState }: T
   };
 }
 
-/** Most sensors report an object. Those of one product report an array. */
-function parseSensorStatus(productBusinessId: string, status: unknown) {
-  if (productBusinessId === products.sensorArrayProductId) {
-    const { heater, dehumidifier, unit } = statusPositions.piano;
+function createSensorReadings(temperature: unknown, humidity: unknown, unit: unknown): Reading[] {
+  const hasReading = temperature !== undefined || humidity !== undefined;
+  return [
+    createReading(splitNumber(temperature ?? ''), hasReading ? unitSymbol(unit) : ''),
+    createReading(splitNumber(humidity ?? ''), '%'),
+  ];
+}
+
+/** The climate controller for pianos reports an array. The other climate controllers report an object. */
+function pianoTile(status: unknown): ClassTile {
+  const { heater, dehumidifier, unit: unitPosition, sensorMissing } = statusPositions.piano;
+  const unit = itemAt(status, unitPosition);
+  if (equalsCode(itemAt(status, sensorMissing), 1))
     return {
-      temperature: shiftAndRound(itemAt(status, heater.reading), 1, 1),
-      humidity: shiftAndRound(itemAt(status, dehumidifier.reading), 1, 1),
-      unit: itemAt(status, unit),
+      ...createFault(sensorFaultCode),
+      readings: [unitSymbol(unit), '%'].map(symbol => ({ integer: '--', symbol })),
     };
-  }
-  const { temp, rh, unit } = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
-  return { temperature: temp, humidity: rh, unit };
+  const readTenths = (position: number) => shiftAndRound(itemAt(status, position), 1, 1);
+  const hasAlarm = [heater, dehumidifier].some(({ alarm }) => equalsCode(itemAt(status, alarm), 1));
+  return {
+    hasAlarm,
+    chips: hasAlarm ? [createFaultChip(undefined)] : [],
+    readings: createSensorReadings(readTenths(heater.reading), readTenths(dehumidifier.reading), unit),
+  };
 }
 
 function sensorTile({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
-  const { temperature, humidity, unit } = parseSensorStatus(productBusinessId, status);
-  const hasReading = temperature !== undefined || humidity !== undefined;
-  return {
-    readings: [
-      createReading(splitNumber(temperature ?? ''), hasReading ? unitSymbol(unit) : ''),
-      createReading(splitNumber(humidity ?? ''), '%'),
-    ],
-  };
+  if (productBusinessId === products.sensorArrayProductId) return pianoTile(status);
+  const { temp, rh, unit } = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
+  return { readings: createSensorReadings(temp, rh, unit) };
 }
 
 // Thermostats
@@ -243,11 +267,10 @@ const isLevelController = ({ controllerURL }: DeviceRecord) => controllerURL ===
 function createThermostatReading({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
   const positions = statusPositions.thermostat;
   const fault = itemAt(status, positions.fault);
-  const reading = splitNumber(equalsCode(fault, 1) ? undefined : itemAt(status, positions.reading));
+  const reading = splitNumber(equalsCode(fault, sensorFaultCode) ? undefined : itemAt(status, positions.reading));
   const isHumidity = productBusinessId === products.humidityProductId;
   return {
-    hasAlarm: isNonZero(fault),
-    chips: isNonZero(fault) ? [createFaultChip(getYiChangZhuangTai(fault))] : [],
+    ...createFault(fault),
     readings: [
       isHumidity
         ? { integer: reading.integer, symbol: '%' }
@@ -278,7 +301,7 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
   const createControlOrState = (): ClassTile => {
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
-      return { control: createRelayControl(mac, state, openCloseParams) };
+      return { control: createThermostatRelayControl(mac, state) };
     if (!hasMode || mode !== 'A') return {};
     if (product === products.thermostatModeProductId) return { state: workStateFromRelay(status, record) };
     return { state: twoRelayWorkState(parseNumber(itemAt(status, statusPositions.thermostat.relay))) };
@@ -286,32 +309,31 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
   return { ...createThermostatReading(record, state), ...createControlOrState() };
 }
 
-/** Returns the text that says why a regulator refuses relay commands now, or `undefined` if it accepts them. */
-function findRelayRefusal(status: unknown, isOff: boolean): TextKey | undefined {
-  const { shutdown, fault } = statusPositions.regulator;
-  if (isNonZero(itemAt(status, shutdown)) && isNonZero(itemAt(status, fault))) return 'INDEXWENDU01处于报警状态';
-  return isOff ? '关机状态无法操作' : undefined;
-}
-
 function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
   const { macAddress: mac, productBusinessId: product } = record;
-  if (product === products.thermostatPlainProductId) return iconOnlyTile;
   const { status } = state;
+  if (isColdStore(record)) return { ...iconOnlyTile, ...createFault(itemAt(status, statusPositions.coldStore.alarm)) };
+  if (product === products.thermostatPlainProductId) return iconOnlyTile;
   const positions = statusPositions.regulator;
   const mode = toShortText(itemAt(status, positions.mode));
-  const isOff = equalsCode(itemAt(status, positions.power), 0);
+  // The modes 0 to 2 are those of regulators. Thermostats report the power-on state at the position of `power`.
+  const isRegulator = product === products.thermostatPoffProductId || ['0', '1', '2'].includes(mode ?? '');
   const createControlOrState = (): ClassTile => {
-    if (product === products.thermostatPoffProductId && isOff)
+    if (isRegulator && equalsCode(itemAt(status, positions.power), 0))
       return {
         control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', onTap: createCommandAction(mac, 'e_stop', 1) },
       };
-    // The modes 0 to 2 are those of regulators. `isEmergencyStopped` doesn't work for them: at that position, they report
-    // whether an alarm switches off the output.
+    // `isEmergencyStopped` doesn't work for regulators: at that position, they report whether an alarm switches off the
+    // output.
     if (mode === '0' || mode === '2')
       return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.workState)) };
-    if (mode === '1') return { control: createRelayControl(mac, state, [1, 0], findRelayRefusal(status, isOff)) };
+    if (mode === '1') {
+      const isStoppedByFault =
+        isNonZero(itemAt(status, positions.shutdown)) && isNonZero(itemAt(status, positions.fault));
+      return { control: createRelayControl(mac, state, [1, 0], isStoppedByFault) };
+    }
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
-    if (mode === 'M') return { control: createRelayControl(mac, state, openCloseParams) };
+    if (mode === 'M') return { control: createThermostatRelayControl(mac, state) };
     return mode === 'A' ? { state: workStateFromRelay(status, record) } : {};
   };
   return { ...createThermostatReading(record, state), ...createControlOrState() };
