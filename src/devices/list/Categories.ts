@@ -74,11 +74,15 @@ export class Categories {
   async getAllUserDeviceClassify(
     mode: ReloadMode = this.state.dangQianFenLeiId ? 'selectClose' : 'init',
   ): Promise<void> {
-    const { state } = this;
     // Not when the response arrives: meanwhile, the user may have started another search.
     this.devices.search.reset();
     // A visitor has no categories to reload, only the stored speakers.
     if (this.isVisitor) return this.speakers.showSpeakers();
+    await this.loadCategories(mode);
+  }
+
+  private async loadCategories(mode: ReloadMode): Promise<void> {
+    const { state } = this;
     const request = ++this.latestRequest;
     const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getAllUserDeviceClassify,
@@ -86,8 +90,10 @@ export class Categories {
       this.devices.showRetryPageIfEmpty,
     );
     if (request !== this.latestRequest) return;
-    if (!answer.success) return this.screen.showAnswerError(categoryEndpoints.getAllUserDeviceClassify, answer);
-    if (!Array.isArray(answer.result)) return this.devices.showRetryPageIfEmpty();
+    if (!answer.success || !Array.isArray(answer.result))
+      return this.devices.retryAfterError(categoryEndpoints.getAllUserDeviceClassify, answer, () => {
+        if (request === this.latestRequest) void this.loadCategories(mode);
+      });
     const categories = this.setCategories(parseCategories(answer.result));
     // The selected category may no longer exist. For example, the one for received shares disappears with its last device.
     const keepsSelection =
@@ -99,22 +105,26 @@ export class Categories {
   /** Selects the category that was last selected on this phone, or `firstCategory` if that one no longer exists. */
   private async getLocalClassfyStorage(firstCategory: UserDeviceClassify): Promise<void> {
     const previousId = this.state.dangQianFenLeiId;
+    // The user may select another category meanwhile.
+    const isSelectionUnchanged = () => this.screen.isOpen && this.state.dangQianFenLeiId === previousId;
     const classifyId = await loadLastCategoryId();
     if (classifyId === undefined) return;
     let category = firstCategory;
     if (classifyId === bluetoothGroupId) category = createSpeakerCategory();
     else if (classifyId) {
-      const answer = await this.screen.loadOrShowError(
+      const answer = await this.screen.loadWithRetries(
         getClassifyById,
         { classifyId },
         this.devices.showRetryPageIfEmpty,
       );
-      if (!answer) return;
+      if (!answer.success)
+        return this.devices.retryAfterError(getClassifyById, answer, () => {
+          if (isSelectionUnchanged()) void this.getLocalClassfyStorage(firstCategory);
+        });
       const [foundCategory] = parseCategories([answer.result]);
       if (foundCategory) category = { businessId: classifyId, name: foundCategory.name };
     }
-    // Do nothing if the user has selected another category meanwhile.
-    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.selectCategory(category);
+    if (isSelectionUnchanged()) await this.selectCategory(category);
   }
 
   /** Selects a category and loads its devices. */

@@ -208,6 +208,19 @@ test('reads the status from the reports of all families, and ignores unreadable 
   expect(drawnState('Heat').status).toHaveLength(16);
 });
 
+test('a second-generation supply reports a communication error with its status', async () => {
+  devicesByCategory.home = [createDevice('X', { productClassifyBusinessId: products.powerSupplyClassId })];
+  await openList();
+  const hasErrorAfter = (report: object) => {
+    broker.deliver('PROWTM:X', JSON.stringify({ MAC: 'M:X', ...report }));
+    liveDevices.redrawChanged();
+    return liveDevices.getState('M:X').comError;
+  };
+  expect(hasErrorAfter({ method: 'pw_return', param: [1500], ERR: 5 })).toBe(true);
+  expect(hasErrorAfter({ method: 'setting', param: [1] })).toBe(true);
+  expect(hasErrorAfter({ method: 'pw_return', param: [1500], ERR: 0 })).toBe(false);
+});
+
 test.each<[ProductSetting, Partial<DeviceRecord>, topic: string, statusMethod: string | undefined]>([
   ['powerSupplyClassId', {}, 'PROWT', 'pw_return'],
   ['pwmGeneratorClassId', {}, 'PROWT', 'pwm_return'],
@@ -529,6 +542,30 @@ test('shows a retry page without the back end, retries automatically, and keeps 
   screen.categories.switchToCategory({ businessId: 'gone', name: 'Gone' });
   await advanceTime(7020);
   expect([devices.requestFail, shownNames(screen)]).toEqual([true, '']);
+});
+
+test.each(['getAllUserDeviceClassify', 'getUserDeviceClassifyByClassifyId', 'getDevicesByClassifyId'])(
+  'after an error of %s, tries again every five seconds, and shows the retry page from the second error on',
+  async call => {
+    await userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data: 'home', expires: noExpiry });
+    const normalAnswer = backEnd.answers[path + call]!;
+    backEnd.answers[path + call] = { success: false, errorMsg: ['Busy'] };
+    const { screen, devices } = await openList();
+    expect([toasts.middle?.text, devices.requestFail]).toEqual(['Busy', false]);
+    toasts.middle = undefined;
+    await advanceTime(5000);
+    expect([toasts.middle, devices.requestFail]).toEqual([undefined, true]);
+    backEnd.answers[path + call] = normalAnswer;
+    await advanceTime(5000);
+    expect([shownNames(screen), devices.requestFail, devices.isLoadComplete]).toEqual(['Lamp Fan', false, true]);
+  },
+);
+
+test('does not try again if the login has expired', async () => {
+  backEnd.answers[`${path}getDevicesByClassifyId`] = { success: false, errorMsg: ['请重新登录'] };
+  const { navigation } = await openList();
+  await advanceTime(20_000);
+  expect([navigation.openedRoutes.length, countRequests('getDevicesByClassifyId')]).toEqual([1, 1]);
 });
 
 test('ignores invalid records, and reads records with invalid fields as far as possible', async () => {

@@ -3,6 +3,7 @@ import { categoryEndpoints } from '../../accounts/categories';
 import { type Screen, observableState } from '../../navigation/Screen';
 import { pause } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
+import { type ApiResult, type Endpoint, isSignInExpired } from '../../shell/backEnd/rest';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { isValidTopicPart } from '../../shell/links/MqttConnection';
@@ -33,6 +34,8 @@ export class Devices {
   private retryTimes = 0;
   /** All devices of the category, also during a search. `isLocal` is set for devices that are only stored on this phone. */
   private loadedCategory: { id: string; devices: DeviceRecord[]; isLocal?: true } = { id: '', devices: [] };
+  /** How many errors the back end has sent since it has last sent the devices. */
+  private errorCount = 0;
   /** The number of the latest request. Responses to earlier requests are ignored. */
   private latestRequest = 0;
 
@@ -54,8 +57,11 @@ export class Devices {
       onMissingAnswer,
     );
     if (request !== this.latestRequest) return;
-    if (!answer.success) return this.screen.showAnswerError(categoryEndpoints.getDevicesByClassifyId, answer);
-    if (!Array.isArray(answer.result ?? [])) return this.showRetryPageIfEmpty();
+    if (!answer.success || !Array.isArray(answer.result ?? []))
+      return this.retryAfterError(categoryEndpoints.getDevicesByClassifyId, answer, () => {
+        if (request === this.latestRequest) void this.getAllFenLei(id);
+      });
+    this.errorCount = 0;
     const devices = parseDevices(answer.result);
     this.setLoadedCategory({ id, devices });
     state.isLoadComplete = true;
@@ -98,6 +104,17 @@ export class Devices {
     if (elapsedMs > 5000 && !this.loadedCategory.devices.length && !this.state.isLoadComplete)
       this.state.requestFail = true;
   };
+
+  /**
+   * Call this if the back end has refused to send the categories or devices. Runs `load` after five seconds. From the second
+   * error on, the retry page replaces an empty list.
+   */
+  retryAfterError(endpoint: Endpoint, answer: ApiResult, load: () => void): void {
+    this.errorCount++;
+    if (this.errorCount === 1) this.screen.showAnswerError(endpoint, answer);
+    else this.showRetryPageIfEmpty();
+    if (!isSignInExpired(endpoint, answer)) this.screen.runAfter(5000, load);
+  }
 
   /** Whether the category has no devices. `false` if it has some, but the search has found none. */
   get isEmpty(): boolean {
