@@ -1,12 +1,16 @@
 /** Browser tests of the device list. */
+import { setTimeout as pause } from 'node:timers/promises';
+
 import { test } from 'vitest';
 
 import { RECEIVED_CATEGORY } from '../../sandbox/cloud/store.mts';
 import { type Desk, openDesk, soon } from '../desk.mts';
 import { findTile, heldDevices } from '../heldDevices.mts';
+import { openSlow } from '../slowLine.mts';
 
 /** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
+const heater = 'A4:C1:38:00:00:06';
 const meter = 'A4:C1:38:00:00:16';
 const getTiles = (desk: Desk) => desk.page.getByTestId(/^tile-/);
 const getCategoryTab = ({ page }: Desk, name: string) => page.getByRole('tab', { name, exact: true });
@@ -90,6 +94,35 @@ test.concurrent('every device has a tile that opens it, the list can be filtered
   for (let n = 0; n < 2; n++) await page.getByTestId(`refresh-${meter}`).click();
   await page.getByText('Refresh interval is more than 5 seconds').waitFor();
   expect(errors).toEqual([]);
+});
+
+test.concurrent('a tile says that its device has missed a command, but nothing after an answered tap on a slow connection', async ({
+  expect,
+}) => {
+  const desk = await openSlow();
+  const { page, line, said, misses } = desk;
+  const expectedToasts: string[] = [];
+  for (const [mac, method] of [
+    [lamp, 'operate'],
+    [heater, 'relay'],
+  ] as const) {
+    const control = page.getByTestId(`toggle-${mac}`);
+    await control.waitFor();
+    const isOn = () => control.getAttribute('aria-checked');
+    const before = await isOn();
+    line.each = 2000;
+    await control.click();
+    await pause(10_000);
+    expect(await isOn()).not.toBe(before);
+    expect(said.toast).toEqual(expectedToasts);
+    line.each = 0;
+    await pause(2500);
+    await misses(mac, [method]);
+    await control.click();
+    await desk.toast('Operation timeout');
+    expectedToasts.push('Operation timeout');
+    expect(await isOn()).not.toBe(before);
+  }
 });
 
 test.concurrent('the list stays correct after quick taps, failures of broker and back end, changes by others, and a new login', async ({

@@ -106,6 +106,7 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
 
 test.each<[situation: string, reports: [value: number, isConnectionSlow?: true][], expectedToast?: string]>([
   ['the device has missed the command', [[0]], 'Operation timeout'],
+  ['on a slow connection, the device has missed the command', [[0, true], [0]], 'Operation timeout'],
   ['the command arrives late', [[1], [0]]],
   ['on a slow connection, the first report is older than the command', [[0, true], [1, true], [0]]],
 ])('says after a tap whether nothing has changed: %s', (_, reports, expectedToast) => {
@@ -115,11 +116,15 @@ test.each<[situation: string, reports: [value: number, isConnectionSlow?: true][
   const page = new Page(mockNavigation());
   page.mount();
   const state = observableState({ saw: 0 });
+  const isAnswerPending = vi.spyOn(mqttClient, 'isAnswerPending', 'get');
   toggleOptimistically(page, state, 'saw', () => {});
+  isAnswerPending.mockReturnValue(reports[0]![1] === true);
   vi.advanceTimersByTime(3000);
   expect([state.saw, toasts.middle]).toEqual([0, undefined]);
-  for (const [saw, isConnectionSlow = false] of reports) {
-    vi.spyOn(mqttClient, 'isAnswerPending', 'get').mockReturnValue(isConnectionSlow);
+  // The broker has not acknowledged the queries yet that the screen has sent after the timeout.
+  if (reports.length === 1) isAnswerPending.mockReturnValue(true);
+  for (const [saw, isConnectionSlow] of reports) {
+    if (reports.length > 1) isAnswerPending.mockReturnValue(isConnectionSlow === true);
     applyReport(state, { saw });
   }
   const toast = toasts.middle as { text: string } | undefined;

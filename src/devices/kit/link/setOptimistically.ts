@@ -44,8 +44,16 @@ const minReactionTime = 250;
 const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
 /** By state object and field: the tapped value that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
-/** By state object and field: the tapped value that was rolled back, until the next report. */
-const unconfirmedTaps = new WeakMap<object, Record<PropertyKey, { value: unknown; screen: Screen } | undefined>>();
+/** A tap whose value was rolled back. */
+interface UnconfirmedTap {
+  value: unknown;
+  screen: Screen;
+  /** The broker had not acknowledged the command yet, because the connection is slow. */
+  isConnectionSlow: boolean;
+}
+
+/** By state object and field: the tap that was rolled back, until the next report. */
+const unconfirmedTaps = new WeakMap<object, Record<PropertyKey, UnconfirmedTap | undefined>>();
 /**
  * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
  * may result from the tap, so it doesn't surprise the user.
@@ -83,10 +91,11 @@ export function setOptimistically<T extends object, N extends keyof T>(
     rollBack(pending);
     const mayHaveChanged = pending.isRepeated || pending.reported !== pending.value;
     if (!mayHaveChanged) return;
-    setUnconfirmedTap({ value: pending.value, screen });
+    // Check the connection before the screen sends its queries, which the broker has to acknowledge too.
+    setUnconfirmedTap({ value: pending.value, screen, isConnectionSlow: mqttClient.isAnswerPending });
     emit('unanswered', screen.navigation.key);
   };
-  const setUnconfirmedTap = (unconfirmed?: { value: unknown; screen: Screen }) =>
+  const setUnconfirmedTap = (unconfirmed?: UnconfirmedTap) =>
     unconfirmedTaps.set(state, { ...unconfirmedTaps.get(state), [name]: unconfirmed });
   const showTap = (pending: PendingTap) => {
     taps[name] = pending;
@@ -150,7 +159,7 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
   if (!taps || !tap) return;
   const isConfirmed = compareStructural(tap.value, reported);
   // On a slow connection, the command may still be on its way. The report is then older than the command.
-  if (!isConfirmed && mqttClient.isAnswerPending) return;
+  if (!isConfirmed && tap.isConnectionSlow && mqttClient.isAnswerPending) return;
   taps[name] = undefined;
   if (!isConfirmed) tap.screen.toast(t('SC1000168'));
 }
