@@ -59,6 +59,13 @@ test('the web chart shows new data without reloading its page, and does not run 
   expect(await chart.getByText('26.75').count()).toBe(0);
   expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
 
+  const series = { labels: ['a', 'b', 'c', 'd', 'e', 'f'], values: [1, 4, 2, 3, 5, 1], gaps: [2, 3] };
+  await page.evaluate(`show(${JSON.stringify(series)})`);
+  await waitForText('f');
+  // The sample between the two gaps is a part of its own.
+  const paths = await chart.locator('path[fill=none]').evaluateAll(all => all.map(path => path.getAttribute('d')!));
+  expect(paths.map(path => path.match(/M/g)!.length)).toContain(3);
+
   await page.setViewportSize({ width: 280, height: 200 });
   const times = Array.from({ length: 200 }, (_, n) => `2026/12/23 09:27:${n}`);
   await showChart(times, Array<number>(200).fill(8.75), []);

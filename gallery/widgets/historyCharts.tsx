@@ -22,7 +22,12 @@ const createSeries = (count: number): Series => {
     values: hours.map(at => Math.round(210 + 50 * Math.sin(at / 5) + 9 * Math.sin(at * 3)) / 10),
   };
 };
-const samples = { 'two days': createSeries(48), 'one sample': createSeries(1), none: createSeries(0) };
+const samples = {
+  'two days': createSeries(48),
+  'with gaps': { ...createSeries(48), gaps: [20, 21] },
+  'one sample': createSeries(1),
+  none: createSeries(0),
+};
 const seriesNames = Object.keys(samples) as (keyof typeof samples)[];
 const twoDays = samples['two days'];
 const boundsFromZero = (_min: number, max: number) => [0, max + 8] as const;
@@ -40,6 +45,7 @@ const createWindow = (series: Series) => {
 };
 const windows = {
   'two days': createWindow(twoDays),
+  'with gaps': createWindow(samples['with gaps']),
   'one sample': createWindow(samples['one sample']),
   none: createWindow(samples.none),
 };
@@ -85,7 +91,7 @@ export const historyCharts: WidgetDemo[] = [
             <ChartRangeSlider
               {...options}
               values={values}
-              data={data ? twoDays.values : undefined}
+              data={data ? twoDays : undefined}
               onValuesChange={setValues}
               onValuesChangeFinish={showCall('onValuesChangeFinish')}
             />

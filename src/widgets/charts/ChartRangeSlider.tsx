@@ -6,11 +6,11 @@ import Svg from 'react-native-svg';
 import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
-import { type Point, smoothCurve, selectVisiblePoints } from './smoothCurve';
+import { type Point, drawRanges } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
 import { TouchArea } from '../TouchArea';
 import { type Handle, findNearestHandle, moveHandle, type RangeScale, valueToRatio } from './rangeHandles';
-import { findExtremes, type IndexRange } from './series';
+import { findConnectedRanges, findExtremes, type IndexRange, type Series } from './series';
 
 const trackHeight = 20;
 /** Higher than the track, so that the handles are easy to touch. */
@@ -21,8 +21,8 @@ export const sliderMargin = 7;
 export interface ChartRangeSliderProps extends Partial<RangeScale> {
   /** The selected range. The parent must update it in `onValuesChange`. */
   values?: IndexRange;
-  /** The values of the sparkline. Without them, the track is empty. */
-  data?: readonly number[];
+  /** The samples of the sparkline. Without them, the track is empty. */
+  data?: Pick<Series, 'values' | 'gaps'>;
   sliderLength?: number;
   lineColor?: string;
   trackColor?: string;
@@ -77,7 +77,7 @@ export const ChartRangeSlider = memo(function RangeSlider({
   return (
     <View style={[styles.box, { width: sliderLength + 2 * sliderMargin }]}>
       <View style={[styles.track, { backgroundColor: trackColor }]}>
-        {data ? <Sparkline data={data} length={sliderLength} color={lineColor} /> : null}
+        {data ? <Sparkline {...data} length={sliderLength} color={lineColor} /> : null}
         <View style={[styles.outsideRange, { left: 0, width: left }]} />
         <View style={[styles.outsideRange, { left: right, right: 0 }]} />
       </View>
@@ -99,25 +99,24 @@ export const ChartRangeSlider = memo(function RangeSlider({
   );
 });
 
-interface SparklineProps {
-  data: readonly number[];
+interface SparklineProps extends Pick<Series, 'values' | 'gaps'> {
   length: number;
   color?: string;
 }
 
-const Sparkline = memo(function Sparkline({ data, length, color }: SparklineProps) {
-  const values = data.filter(Number.isFinite);
+const Sparkline = memo(function Sparkline({ values, gaps, length, color }: SparklineProps) {
   const extremes = findExtremes(values);
   if (!extremes || values.length < 2) return null;
   const { min, max } = extremes;
-  const points = selectVisiblePoints(
-    values.length,
-    at => (at / (values.length - 1)) * length,
-    at => 4 + (1 - (values[at]! - min) / (max - min || 1)) * 12,
+  const { curve, area } = drawRanges(
+    findConnectedRanges(values.length, gaps, length / values.length),
+    index => (index / (values.length - 1)) * length,
+    index => 4 + (1 - (values[index]! - min) / (max - min || 1)) * 12,
+    trackHeight,
   );
   return (
     <Svg width={length} height={trackHeight} testID="sparkline">
-      <FadingCurve {...smoothCurve(points, trackHeight)} width={1} color={color} opacity={[0.22, 0.02]} />
+      <FadingCurve curve={curve} area={area} width={1} color={color} opacity={[0.22, 0.02]} />
     </Svg>
   );
 });

@@ -19,6 +19,7 @@ export const TrendChart = memo(function Trend({ series, width, height = 170, bou
       pieces: sampledSeries.pieces,
       bounds,
       mean: findExtremes(series.values)?.mean,
+      width,
     });
   }, [series, width, bounds]);
   return <ChartWebView option={option} width={width} height={height} testID="trend-chart" />;

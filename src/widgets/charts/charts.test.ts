@@ -4,7 +4,7 @@ import { arcFraction } from './gauges/arcFraction';
 import { selectVisiblePoints } from './smoothCurve';
 import { layoutLineChart, type LineSizes } from './lineLayout';
 import { findNearestHandle, moveHandle, type RangeScale } from './rangeHandles';
-import { type IndexRange, downsample } from './series';
+import { type IndexRange, downsample, findConnectedRanges, sliceSeries } from './series';
 
 /** The plot reaches from x = 32 to x = 332. */
 const createLayout = (values: number[], sizes: Partial<LineSizes> = {}) =>
@@ -93,6 +93,21 @@ describe('the line chart', () => {
     expect(Math.max(min.valXOnly, min.valX) + min.valueWidth).toBeLessThanOrEqual(332.001);
   });
 
+  test('interrupts the line at a gap, and draws a single sample between two gaps as a dot', () => {
+    const values = [1, 2, 3, 4, 5, 6];
+    const { curve } = layoutLineChart({ labels: values.map(String), values, gaps: [3, 4] }, 344, {
+      height: 150,
+      markerFontSize: 12,
+      averageFontSize: 13,
+    })!;
+    const startsAndEnds = curve.split(' M ').map(part => [parseFloat(part.replace('M ', '')), part.split(' ').at(-2)]);
+    expect(startsAndEnds).toEqual([
+      [32, '152.00'],
+      [211.25, '212.75'],
+      [272, '332.00'],
+    ]);
+  });
+
   test('draws only the first, lowest, highest and last sample of each pixel column', () => {
     const values = [5, 6, 9, 1, 4, 5, 7];
     const points = selectVisiblePoints(
@@ -135,6 +150,22 @@ test('a downsampled series keeps its first and last sample, the extremes of each
       { gt: 1, lte: 5, color: 'red' },
     ],
   });
+});
+
+test.each([
+  ['wide apart', 20, [0, 9, 10, 99]],
+  ['close together', 0.5, [0, 5, 14, 99]],
+])('at a gap, the line has a visible break if the samples are %s', (_, spacing, expectedEdges) => {
+  expect(findConnectedRanges(100, [10], spacing).flat()).toEqual(expectedEdges);
+});
+
+test('gaps stay between the same samples in a selection and in a downsampled series', () => {
+  const values = Array.from({ length: 100 }, (_, index) => index);
+  const series = { labels: values.map(String), values, gaps: [10, 50] };
+  const selection = sliceSeries(series, [10, 60]);
+  expect(selection.gaps!.map(gap => selection.labels[gap])).toEqual(['50']);
+  const downsampled = downsample(series, 10);
+  expect(downsampled.gaps!.map(gap => downsampled.labels[gap])).toEqual(['10', '50']);
 });
 
 test.each([

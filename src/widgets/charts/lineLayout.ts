@@ -1,7 +1,7 @@
 /** Calculates the positions of everything that `LineChartClass` draws. The origin is at the top left. */
 import { clamp } from '../../shell/clamp';
-import { type Point, smoothCurve, selectVisiblePoints } from './smoothCurve';
-import { findExtremes, type Series } from './series';
+import { type Point, drawRanges } from './smoothCurve';
+import { findConnectedRanges, findExtremes, type Series } from './series';
 
 export interface LineSizes {
   /** The height of the chart without the row of chips above the plot. */
@@ -112,7 +112,7 @@ function separateMarkers(earlier: Marker, later: Marker, plotRight: number): voi
 export type LineLayout = NonNullable<ReturnType<typeof layoutLineChart>>;
 
 /** Returns `undefined` if the series has no numbers to draw. */
-export function layoutLineChart({ labels, values }: Series, width: number, sizes: LineSizes) {
+export function layoutLineChart({ labels, values, gaps }: Series, width: number, sizes: LineSizes) {
   const { height, markerFontSize, averageFontSize } = sizes;
   const count = labels.length;
   const extremes = findExtremes(values);
@@ -172,7 +172,8 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
     anchor,
   });
 
-  const points = selectVisiblePoints(count, getX, index => getY(values[index] ?? NaN));
+  const ranges = findConnectedRanges(count, gaps, plotWidth / count);
+  const { curve, area, points } = drawRanges(ranges, getX, index => getY(values[index] ?? NaN), baseline);
   const averageY = clamp(getY(extremes.mean), plotTop, baseline);
   const averageText = `avg ${formatTenths(extremes.mean)}`;
 
@@ -182,7 +183,8 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
     valueFontSize,
     averageFontSize,
     markers,
-    ...smoothCurve(points, baseline),
+    curve,
+    area,
     ticks: [0, 1, 2, 3, 4]
       .map(k => scaleMin + ((scaleMax - scaleMin) * k) / 4)
       .map(tick => ({ y: getY(tick), text: formatTenths(tick) })),

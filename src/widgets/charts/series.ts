@@ -4,6 +4,8 @@ export interface Series {
   /** One value for each label. NaN if a sample has no number. */
   readonly values: readonly number[];
   readonly pieces?: readonly ChartColourPiece[];
+  /** The indexes of the samples before which other samples are missing. Charts interrupt the line there. */
+  readonly gaps?: readonly number[];
 }
 
 /** The color of all samples with an index greater than `gt`, up to and including `lte`. */
@@ -19,7 +21,7 @@ export const emptySeries: Series = { labels: [], values: [] };
 export type IndexRange = readonly [left: number, right: number];
 
 /** Returns the samples of a range. Each sample keeps its color. */
-export const sliceSeries = ({ labels, values, pieces }: Series, [left, right]: IndexRange): Series => ({
+export const sliceSeries = ({ labels, values, pieces, gaps }: Series, [left, right]: IndexRange): Series => ({
   labels: labels.slice(left, right + 1),
   values: values.slice(left, right + 1),
   ...(pieces && {
@@ -27,7 +29,27 @@ export const sliceSeries = ({ labels, values, pieces }: Series, [left, right]: I
       .filter(({ gt = -1, lte }) => lte >= left && gt < right)
       .map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color })),
   }),
+  ...(gaps && { gaps: gaps.filter(index => index > left && index <= right).map(index => index - left) }),
 });
+
+/** The shortest interruption of a line that users can see, in points. */
+const minBreakWidth = 4;
+
+/**
+ * Splits a series at its gaps. Returns the ranges of samples that a chart connects with a line. `spacing` is the distance
+ * between two samples, in points. If the samples are close together, those beside a gap are left out, so that the line has a
+ * visible break.
+ */
+export function findConnectedRanges(count: number, gaps: readonly number[] = [], spacing = Infinity): IndexRange[] {
+  const hiddenBesideGap = Math.max(0, Math.ceil((minBreakWidth / spacing - 1) / 2));
+  return [0, ...gaps].map((start, n): IndexRange => {
+    const end = (gaps[n] ?? count) - 1;
+    const left = n === 0 ? start : start + hiddenBesideGap;
+    const right = n === gaps.length ? end : end - hiddenBesideGap;
+    const middle = Math.floor((start + end) / 2);
+    return left <= right ? [left, right] : [middle, middle];
+  });
+}
 
 export interface Extremes {
   min: number;
@@ -69,13 +91,14 @@ export function findExtremes(values: readonly number[]): Extremes | undefined {
  * the highest one of each column. Each sample keeps its color.
  */
 export function downsample(series: Series, columns: number): Series {
-  const { labels, values, pieces } = series;
+  const { labels, values, pieces, gaps } = series;
   if (values.length <= 2 * columns) return series;
   const keptIndexes = selectIndexes(values, columns);
   return {
     labels: keptIndexes.map(index => labels[index]!),
     values: keptIndexes.map(index => values[index]!),
     ...(pieces && { pieces: renumberPieces(pieces, keptIndexes) }),
+    ...(gaps && { gaps: [...new Set(gaps.map(gap => keptIndexes.findIndex(index => index >= gap)))] }),
   };
 }
 

@@ -1,4 +1,6 @@
 /** The smooth curve that `LineChartClass` and the sparkline of `ChartRangeSlider` draw through their samples. */
+import type { IndexRange } from './series';
+
 export interface Point {
   x: number;
   y: number;
@@ -49,4 +51,35 @@ export function smoothCurve(points: readonly Point[], baseline: number): { curve
   });
   const curve = `M ${first.x} ${first.y}${segments.join('')}`;
   return { curve, area: `${curve} L ${formatPoint(last.x, baseline)} L ${formatPoint(first.x, baseline)} Z` };
+}
+
+/** How wide a sample is drawn that is not connected with others, in points. */
+const dotWidth = 1.5;
+
+/**
+ * Returns SVG paths of a smooth curve through the samples of each range, and of the areas below. `points` are the points of all
+ * curves.
+ */
+export function drawRanges(
+  ranges: readonly IndexRange[],
+  getX: (index: number) => number,
+  getY: (index: number) => number,
+  baseline: number,
+): { curve: string; area: string; points: Point[] } {
+  const parts = ranges.map(([left, right]) => {
+    const points = selectVisiblePoints(
+      right - left + 1,
+      index => getX(left + index),
+      index => getY(left + index),
+    );
+    const [{ x, y }] = points as [Point];
+    const isDot = points.length === 1 && ranges.length > 1;
+    return isDot ? [-dotWidth / 2, dotWidth / 2].map(offset => ({ x: x + offset, y })) : points;
+  });
+  const curves = parts.map(points => smoothCurve(points, baseline));
+  return {
+    curve: curves.map(({ curve }) => curve).join(' '),
+    area: curves.map(({ area }) => area).join(' '),
+    points: parts.flat(),
+  };
 }

@@ -1,12 +1,14 @@
 /** Creates the ECharts option for a history: a smooth line with pins at its extremes, and a line at its average. */
 import { colors, font } from '../theme';
 import type { ChartOption } from './ChartWebView';
-import { type ChartColourPiece, type Extremes, findExtremes, type Series } from './series';
+import { type ChartColourPiece, type Extremes, findConnectedRanges, findExtremes, type Series } from './series';
 
 export interface TrendOptions {
   /** The average of all samples, for a downsampled series. Without it, the average of the series is drawn. */
   mean?: number;
   pieces?: readonly ChartColourPiece[];
+  /** The width of the chart, in points. Needed for a series with gaps. */
+  width?: number;
   /** Returns the ends of the value axis for a history with these extremes. Not called for an empty history. */
   bounds?: (min: number, max: number) => readonly [min: number, max: number];
 }
@@ -38,7 +40,27 @@ function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bo
   return bounds ? [] : paddedBounds(0, 10);
 }
 
-export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendOptions = {}): ChartOption {
+/** Creates the points of the line. Each contains its position, so that the line can have breaks between neighboring samples. */
+function createLinePoints({ values, gaps }: Series, width?: number) {
+  const ranges = findConnectedRanges(values.length, gaps, width && width / values.length);
+  return ranges.flatMap(([left, right], n) => {
+    const points = values.slice(left, right + 1).map((value, index) => ({ value: [left + index, value] }));
+    // A sample between two gaps has no line, so it needs a dot.
+    if (ranges.length > 1 && left === right) Object.assign(points[0]!, { symbol: 'circle', symbolSize: 2 });
+    const lineBreak = { value: [left, null] };
+    return n ? [lineBreak, ...points] : points;
+  });
+}
+
+const createPin = (name: string, index: number, value: number, color: string) => ({
+  name,
+  coord: [index, value],
+  value,
+  itemStyle: { color },
+});
+
+export function trendOption(series: Series, { mean, pieces, bounds, width }: TrendOptions = {}): ChartOption {
+  const { labels, values } = series;
   const extremes = findExtremes(values);
   const [min, max] = findAxisBounds(extremes, bounds);
   // Long numbers need a larger pin: their white text can't be read outside of the pin.
@@ -88,9 +110,10 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
     series: [
       {
         type: 'line',
-        data: [...values],
+        data: createLinePoints(series, width),
         smooth: true,
-        showSymbol: false,
+        symbol: 'none',
+        showAllSymbol: true,
         color: colors.accent,
         lineStyle: { width: 1.5 },
         markPoint: {
@@ -99,8 +122,8 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
           label: { color: colors.card, fontSize: font.axis },
           data: extremes
             ? [
-                { name: 'max', type: 'max', itemStyle: { color: colors.bad } },
-                { name: 'min', type: 'min', itemStyle: { color: colors.cool } },
+                createPin('max', extremes.maxIndex, extremes.max, colors.bad),
+                createPin('min', extremes.minIndex, extremes.min, colors.cool),
               ]
             : [],
         },
@@ -110,7 +133,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
           precision: 1,
           label: { color: colors.text, fontSize: font.axis, distance: pinClearance },
           lineStyle: { type: 'solid', color: colors.text, width: 1 },
-          data: extremes ? [mean === undefined ? { type: 'average' } : { yAxis: Math.round(mean * 10) / 10 }] : [],
+          data: extremes ? [{ yAxis: Math.round((mean ?? extremes.mean) * 10) / 10 }] : [],
         },
       },
     ],

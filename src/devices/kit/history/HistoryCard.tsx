@@ -64,7 +64,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
           <ChartRangeSlider
             values={logMultiSliderValue}
             max={maxSliderValue(riZhiData)}
-            data={withoutSparkline ? undefined : riZhiData.values}
+            data={withoutSparkline ? undefined : riZhiData}
             sliderLength={width - 2 * (buttonWidth + sliderMargin)}
             onValuesChange={chartWindow.selectRange}
           />

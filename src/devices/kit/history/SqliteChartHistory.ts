@@ -10,7 +10,7 @@ import type { DeviceRecord } from '../../record';
 import { ChartWindow } from './ChartWindow';
 import { getAllLogPages } from './cloudLog';
 import { loadAgainOnReturn, type ReturnWatcher } from './loadAgainOnReturn';
-import { doSample, parseSamples, toChartSeries } from './samples';
+import { doSample, formatLogTime, parseSamples, toChartSeries } from './samples';
 
 /** 72 hours. */
 const windowSeconds = 259_200;
@@ -29,6 +29,8 @@ interface LoadingOptions {
   keepsLastPage?: boolean;
   /** Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one. */
   onLoaded?: () => void;
+  /** Runs when the full series has been drawn again because the unit has changed. */
+  onConverted?: () => void;
 }
 
 export class SqliteChartHistory {
@@ -64,19 +66,27 @@ export class SqliteChartHistory {
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', options: LoadingOptions = {}): Promise<void> {
     const { screen, window, dependencies } = this;
-    const { keepsLastPage, onLoaded } = options;
+    const { keepsLastPage, onLoaded, onConverted } = options;
     const { businessId, macAddress: mac } = this.device;
     this.runCount++;
     const runNumber = this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     this.loadAgain = () => void this.chaXunShuJu(topic, options);
-    if (runNumber === 1) screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
+    if (runNumber === 1) {
+      const convert = () => {
+        this.setRows(this.thinnedRows, 'draw');
+        onConverted?.();
+      };
+      screen.addCleanup(reaction(this.usesFahrenheit, convert));
+    }
 
     window.state.loadLocalData = true;
     const date = new Date(dependencies.now()).toUTCString();
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
     const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
+    // The stored texts are in the time zone in which the phone was then.
+    for (const row of storedRows) row.time = formatLogTime(row.time_stemp);
     if (!isCurrent()) return;
     runInAction(() => {
       this.setRows(storedRows, 'draw');

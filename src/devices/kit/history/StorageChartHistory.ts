@@ -11,7 +11,7 @@ import {
   getLocalData,
   midnightDaysBefore,
   createColourPieces,
-  getQueryStartTime,
+  mergeEntries,
   saveLocalData,
   dropOldEntries,
 } from './chartCache';
@@ -64,14 +64,15 @@ export class StorageChartHistory {
     const { businessId } = this.device;
     const now = Date.now();
     state.loadLocalData = true;
-    const cachedEntries = await getLocalData(businessId);
+    const cache = await getLocalData(businessId);
     runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: true }));
 
     const newEntries: ChartCacheEntry[] = [];
-    const isComplete = await this.readLogPages('WSD', getQueryStartTime(cachedEntries, startTime), records =>
+    const queryStart = cache.loadedUntil === undefined ? startTime : cache.loadedUntil + 1;
+    const isComplete = await this.readLogPages('WSD', queryStart, records =>
       newEntries.push(...parseCacheEntries(records, options.colouredByState === true)),
     );
-    const entries = cachedEntries.concat(newEntries.reverse());
+    const entries = mergeEntries(cache.entries, newEntries.reverse());
     // The newest page comes first. Caching an incomplete result would leave a gap, because the next call only loads samples
     // that are newer than the cache.
     if (isComplete) {
@@ -110,7 +111,11 @@ export class StorageChartHistory {
 
   private drawChart() {
     const { entries = [], options, window } = this;
-    const rows = entries.map(({ time, dataValue }) => ({ time, data_value: parseNumber(dataValue) }));
+    const rows = entries.map(({ time, timeStemp, dataValue }) => ({
+      time,
+      time_stemp: timeStemp,
+      data_value: parseNumber(dataValue),
+    }));
     let series = toChartSeries(rows, options.usesFahrenheit?.() ?? false);
     if (options.colouredByState)
       series = { ...series, labels: rows.map(({ time }) => time), pieces: createColourPieces(entries) };

@@ -12,7 +12,7 @@ import { type StorageChartHistoryOptions, StorageChartHistory } from './StorageC
 const unixTime = (day: number, hours = 0, minutes = 0) => new Date(2024, 2, day, hours, minutes).getTime() / 1000;
 const logRecord = (seconds: number, wd: unknown, wk: unknown = 0) => ({ __time__: String(seconds), wd, wk });
 const saveToCache = (data: unknown) => wenDuData01Storage.save({ key: 'wenDuData01D1', data, expires: null });
-const loadCachedValues = async () => (await getLocalData('D1')).map(({ dataValue }) => dataValue);
+const loadCachedValues = async () => (await getLocalData('D1')).entries.map(({ dataValue }) => dataValue);
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: unixTime(10, 15) * 1000, toFake: ['Date'] });
@@ -41,7 +41,7 @@ test('loads the whole period at first, and later only newer samples', async () =
   ]);
   await first.done;
   expect(first.queries).toEqual([0, 100, 200].map(offset => `${unixTime(3)} ${unixTime(10, 15)} ${offset} true`));
-  expect(first.window.state.chart).toEqual({ labels: ['3/9 10:00:00', '3/9 10:05:00'], values: [20, 21.5] });
+  expect(first.window.state.chart).toMatchObject({ labels: ['3/9 10:00:00', '3/9 10:05:00'], values: [20, 21.5] });
   const second = openHistory([[logRecord(unixTime(10), 22)]]);
   await second.done;
   expect(second.queries[0]).toBe(`${unixTime(9, 10, 5) + 1} ${unixTime(10, 15)} 0 true`);
@@ -86,6 +86,35 @@ test.each([
   const { window, done } = openHistory(pages);
   await done;
   expect([window.state.chart.values, await loadCachedValues()]).toEqual([expectedChart, expectedCache]);
+});
+
+/** The text for a time in a time zone that is seven hours ahead. */
+const formatTimeInShanghai = (seconds: number) => formatLogTime(seconds + 7 * 3600);
+
+test('after a flight, shows the cached samples in the new time zone, and continues after the newest', async () => {
+  const [cachedTime, newTime] = [unixTime(9, 10), unixTime(9, 11)];
+  await saveToCache([{ time: formatTimeInShanghai(cachedTime), timeStemp: cachedTime, dataValue: 20 }]);
+  const { queries, window, done } = openHistory([[logRecord(newTime, 21)]]);
+  await done;
+  expect(queries[0]).toBe(`${cachedTime + 1} ${unixTime(10, 15)} 0 true`);
+  expect(window.state.chart.labels).toEqual(['3/9 10:00:00', '3/9 11:00:00']);
+});
+
+test('loads the whole period again if an older version of the app has cached only local times', async () => {
+  const times = [unixTime(9, 10), unixTime(9, 11)] as const;
+  await saveToCache(times.map(time => ({ time: formatTimeInShanghai(time), dataValue: 20 })));
+  const { queries, window, done } = openHistory([times.map(time => logRecord(time, 20)).reverse()]);
+  await done;
+  expect(queries[0]).toBe(`${unixTime(3)} ${unixTime(10, 15)} 0 true`);
+  expect(window.state.chart.labels).toEqual(['3/9 10:00:00', '3/9 11:00:00']);
+});
+
+test('keeps the samples of an older version of the app if the log has no others', async () => {
+  await saveToCache([{ time: formatLogTime(unixTime(9)), dataValue: 20 }]);
+  await openHistory([]).done;
+  const { queries, window, done } = openHistory([]);
+  await done;
+  expect([window.state.chart.values, queries[0]!.split(' ')[0]]).toEqual([[20], String(unixTime(9) + 1)]);
 });
 
 test('converts the chart when the unit is reported late, and keeps the cache in °C', async () => {

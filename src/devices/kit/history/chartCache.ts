@@ -7,8 +7,10 @@ import type { LogRecord } from './cloudLog';
 import { formatLogTime } from './samples';
 
 export interface ChartCacheEntry {
-  /** Local time, as `formatLogTime` formats it. */
+  /** The time in the phone's time zone, as `formatLogTime` formats it. */
   time: string;
+  /** The time in Unix seconds. */
+  timeStemp: number;
   /** The temperature, in °C. A number or a string, as in the log. */
   dataValue: unknown;
   /** 0 while the device heats or cools, 1 while it is idle. */
@@ -30,25 +32,19 @@ function parseLogTime(time: string): number {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime() / 1000;
 }
 
-/**
- * Returns the start of the time range to load from the cloud, in Unix seconds: right after the newest cached sample.
- */
-export const getQueryStartTime = (cachedEntries: readonly ChartCacheEntry[], startTime: number): number =>
-  cachedEntries.length ? parseLogTime(cachedEntries.at(-1)!.time) + 1 : startTime;
-
 /** Skips records without a time or a temperature. */
 export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
   records.flatMap(({ __time__: timestamp, wd: temperature, wk: workState }): ChartCacheEntry | [] => {
     const seconds = parseNumber(timestamp);
     const hasNumbers = Number.isFinite(seconds + parseNumber(temperature));
     if (!hasNumbers) return [];
-    const entry = { time: formatLogTime(seconds), dataValue: temperature };
+    const entry = { time: formatLogTime(seconds), timeStemp: seconds, dataValue: temperature };
     return withStatus ? { ...entry, status: equalsCode(workState, 0) ? 1 : 0 } : entry;
   });
 
 /** Removes entries from before `startTime`, but never the newest one, because the next query continues from it. */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
-  return entries.slice(entries.findIndex(({ time }) => parseLogTime(time) >= startTime));
+  return entries.slice(entries.findIndex(({ timeStemp }) => timeStemp >= startTime));
 }
 
 /**
@@ -72,20 +68,46 @@ export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'stat
 
 const storageKey = (businessId: string) => `wenDuData01${businessId}`;
 
-const isEntry = (entry: unknown): entry is ChartCacheEntry =>
+/** Older versions of the app stored only `time`. */
+type StoredEntry = Omit<ChartCacheEntry, 'timeStemp'> & { timeStemp?: number };
+
+const isStoredEntry = (entry: unknown): entry is StoredEntry =>
   typeof entry === 'object' && entry !== null && 'time' in entry && typeof entry.time === 'string';
 
-/** Returns an empty list if the cache can't be read. */
-export async function getLocalData(businessId: string): Promise<ChartCacheEntry[]> {
+export interface ChartCache {
+  entries: ChartCacheEntry[];
+  /**
+   * The time until which the cache is complete, in Unix seconds. `undefined` if it is empty, or if an older version of the app
+   * has stored it: the phone may have been in another time zone then, so the times may be wrong.
+   */
+  loadedUntil?: number;
+}
+
+/** Returns an empty cache if it can't be read. */
+export async function getLocalData(businessId: string): Promise<ChartCache> {
   const key = storageKey(businessId);
   try {
     const stored = await wenDuData01Storage.load({ key });
-    const entries = Array.isArray(stored) ? stored.filter(isEntry) : [];
-    return Number.isFinite(getQueryStartTime(entries, 0)) ? entries : [];
+    const storedEntries = Array.isArray(stored) ? stored.filter(isStoredEntry) : [];
+    const entries = storedEntries
+      .map(entry => ({ ...entry, timeStemp: entry.timeStemp ?? parseLogTime(entry.time) }))
+      .filter(({ timeStemp }) => Number.isFinite(timeStemp))
+      .map(entry => ({ ...entry, time: formatLogTime(entry.timeStemp) }));
+    const hasExactTimes = storedEntries.every(({ timeStemp }) => timeStemp !== undefined);
+    return { entries, loadedUntil: hasExactTimes ? entries.at(-1)?.timeStemp : undefined };
   } catch (error) {
     if (error instanceof Error && error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
-    return [];
+    return { entries: [] };
   }
+}
+
+/** Adds new entries, and removes the cached ones that they replace. */
+export function mergeEntries(
+  cachedEntries: readonly ChartCacheEntry[],
+  newEntries: readonly ChartCacheEntry[],
+): ChartCacheEntry[] {
+  const firstNewTime = newEntries[0]?.timeStemp ?? Infinity;
+  return [...cachedEntries.filter(({ timeStemp }) => timeStemp < firstNewTime), ...newEntries];
 }
 
 export function saveLocalData(businessId: string, entries: readonly ChartCacheEntry[]): void {

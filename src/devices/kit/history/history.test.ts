@@ -6,7 +6,7 @@ import type { Sample, SampleRow } from '../../../shell/temperatureLog';
 import { openScreen } from '../../../testing/mocks';
 import { ChartWindow } from './ChartWindow';
 import type { LogEnd, LogQuery, LogRecord } from './cloudLog';
-import { doSample, formatLogTime, toWholeFahrenheit } from './samples';
+import { doSample, findGaps, formatLogTime, toWholeFahrenheit } from './samples';
 import { SqliteChartHistory } from './SqliteChartHistory';
 
 const now = new Date(2024, 2, 7, 9, 5).getTime() / 1000;
@@ -69,7 +69,9 @@ function setUp(stored: SampleRow[] = []) {
 
 describe('the 72-hour history', () => {
   test('draws the stored samples, loads newer ones, and stores and draws them after every second page', async () => {
-    const { phone, history, run, answerPage, shownValues } = setUp([row(now - 259_201, 9), row(now - 600, 1)]);
+    // The stored text is in the time zone in which the phone was before.
+    const storedRow = { ...row(now - 600, 1), time: '2024/3/6 19:55:00' };
+    const { phone, history, run, answerPage, shownValues } = setUp([row(now - 259_201, 9), storedRow]);
     await run();
     expect(history.window.state).toMatchObject({ loadLocalData: false, chart: { labels: ['3/7 08:55:00'] } });
     expect(phone.queries).toMatchObject([{ topic: 'WSD', from: now - 600, to: now, line: 100, reverse: false }]);
@@ -143,6 +145,18 @@ test.each([
       .map(({ time_stemp, data_value }) => `${time_stemp}:${data_value}`)
       .join(' '),
   ).toBe(expectedSamples);
+});
+
+test.each([
+  ['a night without Wi-Fi', [60, 60, 60, 28_800, 60, 60], [4]],
+  ['a single sample between two outages', [60, 60, 60, 9000, 9000, 60, 60, 60], [4, 5]],
+  ['one missing sample', [300, 300, 600, 300], []],
+  ['a longer upload interval, chosen by the user', [60, 60, 60, 3600, 3600, 3600], []],
+  ['thinned samples, which are not evenly spaced', [1, 21, 2, 38, 1, 20], []],
+  ['only two samples', [3600], []],
+])('finds the gaps in a history: %s', (_, intervals, expectedGaps) => {
+  let time = now;
+  expect(findGaps([now, ...intervals.map(interval => (time += interval))])).toEqual(expectedGaps);
 });
 
 test('the selection includes both ends, cropping keeps them, and restoring shows the full series', () => {

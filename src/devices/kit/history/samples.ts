@@ -44,6 +44,26 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   return thinnedRows;
 }
 
+/** The shortest gap, in seconds. Thinned samples may be nearly this far apart. */
+const minGapSeconds = 120;
+
+/**
+ * Returns the indexes of the samples before which others are missing: the device has logged nothing for more than three times
+ * its usual interval. The user can change this interval, so the usual one is that of the neighboring samples. `times` are in
+ * Unix seconds.
+ */
+export function findGaps(times: readonly number[]): number[] {
+  const intervals = times.slice(1).map((time, index) => time - times[index]!);
+  const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+  return intervals.flatMap((interval, index) => {
+    if (interval <= minGapSeconds) return [];
+    const intervalBefore = median(intervals.slice(Math.max(0, index - 3), index));
+    const intervalAfter = median(intervals.slice(index + 1, index + 4));
+    const usualInterval = Math.max(intervalBefore, intervalAfter);
+    return usualInterval && interval > 3 * usualInterval ? index + 1 : [];
+  });
+}
+
 /** Converts °C and rounds, halves away from zero. */
 export function toWholeFahrenheit(celsius: number): number {
   const fahrenheit = toFahrenheit(celsius);
@@ -52,10 +72,8 @@ export function toWholeFahrenheit(celsius: number): number {
 }
 
 /** Expects temperatures in °C, as they are in the log. The labels have no year. */
-export const toChartSeries = (
-  rows: readonly Pick<SampleRow, 'time' | 'data_value'>[],
-  usesFahrenheit: boolean,
-): Series => ({
+export const toChartSeries = (rows: readonly SampleRow[], usesFahrenheit: boolean): Series => ({
   labels: rows.map(({ time }) => time.slice(5)),
   values: rows.map(({ data_value }) => (usesFahrenheit ? toWholeFahrenheit(data_value) : data_value)),
+  gaps: findGaps(rows.map(({ time_stemp }) => time_stemp)),
 });

@@ -87,6 +87,8 @@ test('a chip limits the chart and is still selected the next time, and a day wit
   expect(first.chartValues()).toEqual([2]);
   first.history.selectDay('48h');
   expect(first.chartValues()).toEqual([40, 30, 2]);
+  first.report('F');
+  expect(first.chartValues()).toEqual([104, 86, 36]);
 
   const second = open('C', { WSD: [60, 2] });
   await advanceTime(1000);

@@ -108,7 +108,11 @@ export class RegulatorHistory {
   /** Loads and draws the samples. */
   private async chaXunShuJu(topic: Topic) {
     this.realTopic = topic;
-    await this.chartHistory.chaXunShuJu(topic, { keepsLastPage: true, onLoaded: () => void this.showSelectedDay() });
+    await this.chartHistory.chaXunShuJu(topic, {
+      keepsLastPage: true,
+      onLoaded: () => void this.showSelectedDay(),
+      onConverted: () => this.showDay(this.state.dangQianXuanZhong),
+    });
   }
 
   /** Creates the chips, and draws the samples of the one that the user selected last. */
