@@ -1333,6 +1333,7 @@ export const texts = {
   升级完成: ['Done', '升级完成'],
   正在下载: ['Downloading', '正在下载'],
   下载失败: ['Download Failed', '下载失败'],
+  加载失败: ['Loading has failed', '加载失败'],
   升级失败: ['Update Failed', '升级失败'],
   通讯异常: ['COMERR', '通讯异常'],
   离线: ['Offline', '离线'],

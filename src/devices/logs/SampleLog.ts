@@ -18,18 +18,14 @@ export interface Sample {
 }
 
 interface SampleLogParams extends LogParams {
-  /** The temperature unit: "C", "F", or "%" for humidity. */
-  wenDuDanWei: string;
-  /** Whether `wenDuDanWei` is a guess, because the device has not reported its unit yet. */
-  isUnitGuessed?: boolean;
+  /** The temperature unit: "C", "F", or "%" for humidity. `undefined` if the device has not reported it yet. */
+  wenDuDanWei?: string;
 }
 
 export class SampleLog extends Screen<SampleLogParams> {
-  /** Whether the user can't change the unit. A hygrostat logs only humidity. */
-  readonly hasOneUnit: boolean = this.params.wenDuDanWei === '%' && !this.params.isUnitGuessed;
   readonly state = observableState({
-    /** The unit that is shown: "C", "F" or "%". `undefined` if the route parameter is missing. */
-    wenDuDianWei: this.params.wenDuDanWei,
+    /** The unit that is shown: "C", "F" or "%". */
+    wenDuDianWei: this.params.wenDuDanWei ?? 'C',
   });
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
@@ -41,6 +37,8 @@ export class SampleLog extends Screen<SampleLogParams> {
       label: formatRecordTime(record, 'yyyy/M/d hh:mm:ss'),
       wd: asOptionalNumber(record['wd']),
     }),
+    // If the unit isn't known, the device may log humidity.
+    this.params.wenDuDanWei ? undefined : () => (this.state.wenDuDianWei = this.showsHumidity ? 'C' : '%'),
   );
 
   protected override onOpen() {
@@ -49,6 +47,11 @@ export class SampleLog extends Screen<SampleLogParams> {
 
   private get showsHumidity(): boolean {
     return this.state.wenDuDianWei === '%';
+  }
+
+  /** Whether the user can't change the unit. */
+  get hasOneUnit(): boolean {
+    return this.showsHumidity;
   }
 
   private createFilter(): LogFilter {
@@ -86,7 +89,7 @@ export class SampleLog extends Screen<SampleLogParams> {
     return samples.map(sample => ({ label: sample.label, value: this.convertValue(sample) })).reverse();
   }
 
-  /** Switches between °C and °F. If the unit was "%", switches to °C, and the user can't return to "%". */
+  /** Switches between °C and °F. */
   switchUnit() {
     this.state.wenDuDianWei = this.state.wenDuDianWei === 'C' ? 'F' : 'C';
     this.list.reload();
@@ -109,7 +112,9 @@ export class SampleLog extends Screen<SampleLogParams> {
 
 /** The log of a level controller. Levels are always in percent, whatever unit the device reports. */
 export class LevelLog extends SampleLog {
-  override readonly hasOneUnit = true;
+  override get hasOneUnit(): boolean {
+    return true;
+  }
 
   override get unitSign(): string {
     return '%';

@@ -110,23 +110,35 @@ describe('lists', () => {
     expect((await openAndDescribe(LevelActionLog)).slice(0, 2)).toEqual(['APP/Relay ON', '液位过高/ON']);
   });
 
-  test('a tap on the table header changes the unit from a guessed % to °C and °F, but not for a hygrostat or a level', async () => {
+  const describeLog = (screen: SampleLog) => {
+    const cells = screen.list.state.list.map(sample => screen.formatValue(sample));
+    return [screen.valueHeader, getPageRequests().at(-1)!.query.topic, ...cells].join(' ');
+  };
+
+  test('a tap on the table header changes the unit from °C to °F and back, but not for a hygrostat or a level', async () => {
     records = ['25', '23.50', -40, '0.25'].map(wd => ({ wd }));
-    const describeLog = (screen: SampleLog) => {
-      const cells = screen.list.state.list.map(sample => screen.formatValue(sample));
-      return [screen.valueHeader, getPageRequests().at(-1)!.query.topic, ...cells].join(' ');
-    };
     expect((await openScreen(SampleLog, { wenDuDanWei: '%' })).hasOneUnit).toBe(true);
-    const screen = await openScreen(SampleLog, { wenDuDanWei: '%', isUnitGuessed: true });
+    const screen = await openScreen(SampleLog, { wenDuDanWei: 'C' });
     expect(screen.hasOneUnit).toBe(false);
     const celsius = 'Temp℃ WSD 25 23.5 -40 0.25';
-    for (const line of ['Humi% SD 25 23.5 -40 0.25', celsius, 'Temp℉ WSD 77 74.3 -40 32.5', celsius]) {
+    for (const line of [celsius, 'Temp℉ WSD 77 74.3 -40 32.5', celsius]) {
       expect(describeLog(screen)).toBe(line);
       screen.switchUnit();
       await advanceTime();
     }
     expect(describeLog(await openScreen(LevelLog, { wenDuDanWei: '%' }))).toBe('% SD 25 23.5 -40 0.25');
     expect(describeLog(await openScreen(LevelLog, { wenDuDanWei: 'F' }))).toBe('% WSD 25 23.5 -40 0.25');
+  });
+
+  test('while the unit is unknown, shows temperatures, or humidities if there are no temperatures', async () => {
+    const shownLogs: string[] = [];
+    for (const loggedTopic of ['WSD', 'SD', 'none']) {
+      backEnd.answers['/logstores/wenshidu'] = ({ query }: BackEndRequest) =>
+        query.topic === loggedTopic && query.offset === '0' ? [{ wd: '25' }] : [];
+      const screen = await openScreen(SampleLog);
+      shownLogs.push(`${screen.valueHeader} ${screen.list.state.list.length}`);
+    }
+    expect(shownLogs).toEqual(['Temp℃ 1', 'Humi% 1', 'Temp℃ 0']);
   });
 
   test('the chart begins with the oldest value, and has the unit of the list', async () => {
@@ -163,6 +175,25 @@ describe('lists', () => {
       new Date(2025, 2, 5, 8, 30),
       new Date(2025, 2, 7, 1, 2, 7),
     ]);
+  });
+
+  test('the end of the time range is the time of each query, until the user chooses it', async () => {
+    const { range } = await openScreen(ActionLog);
+    await advanceTime(600_000);
+    range.openPicker('startTime');
+    // Later than the opening of the screen.
+    range.onDateTimePicked(now);
+    range.onDateTimePicked(new Date(2025, 2, 5, 9, 10));
+    expect([takeToast(), range.state.startTime]).toEqual([undefined, new Date(2025, 2, 5, 9, 10)]);
+    await advanceTime(600_000);
+    range.updateEnd();
+    expect(range.unixSeconds.to).toBe(nowSeconds + 1200);
+    range.openPicker('endTime');
+    range.onDateTimePicked(now);
+    range.onDateTimePicked(new Date(2025, 2, 5, 9, 12));
+    await advanceTime(600_000);
+    range.updateEnd();
+    expect(range.state.endTime).toEqual(new Date(2025, 2, 5, 9, 12, range.state.endTime.getSeconds(), 600));
   });
 
   test('the curve starts with the oldest record, and ignores all queries except the last', async () => {

@@ -52,12 +52,16 @@ const RemainingCredits = observer(({ screen, isFlat }: Props) => (
 
 const FrequencyControls = observer(({ screen, isFlat }: Props) => {
   if (screen.state.dangQianShengYuCiShu === undefined) return <LoadingIndicator />;
-  if (!screen.hasCredits)
+  if (!screen.hasCredits) {
+    const isLoaded = screen.state.dangQianShengYuCiShu !== '--';
     return (
       <View style={styles.tip}>
-        <Text style={styles.tipText}>{t('ALISLSINDEX您当前剩余次数不足只能使用默认五分钟一次频率')}</Text>
+        <Text style={styles.tipText}>
+          {t(isLoaded ? 'ALISLSINDEX您当前剩余次数不足只能使用默认五分钟一次频率' : '加载失败')}
+        </Text>
       </View>
     );
+  }
   const { maxValue, form } = screen;
   const { pinCiDanWei: unit = 'M', pinCiValue } = form.values;
   const unitNames = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };

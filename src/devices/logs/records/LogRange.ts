@@ -8,16 +8,24 @@ export type RangeEdge = 'startTime' | 'endTime';
 export class LogRange {
   readonly state = observableState({
     startTime: new Date(new Date().setHours(0, 0, 0, 0)),
+    /** Until the user chooses the end, this is the time of the last query. */
     endTime: new Date(),
     /** The open picker. After the date, it asks for the time. */
     picker: undefined as { edge: RangeEdge; step: 'date' | 'time' } | undefined,
   });
+
+  private isEndChosen = false;
 
   constructor(private readonly screen: Screen) {}
 
   get unixSeconds(): { from: number; to: number } {
     const { startTime, endTime } = this.state;
     return { from: Math.floor(startTime.getTime() / 1000), to: Math.floor(endTime.getTime() / 1000) };
+  }
+
+  /** Call this before each query. Unless the user has chosen the end, it is now. */
+  updateEnd(): void {
+    if (!this.isEndChosen) this.state.endTime = new Date();
   }
 
   openPicker(edge: RangeEdge): void {
@@ -36,10 +44,14 @@ export class LogRange {
     const { state } = this;
     if (!state.picker) return;
     const { edge, step } = state.picker;
+    this.updateEnd();
     const newTime = step === 'date' ? withDateOf(state[edge], picked) : withTimeOf(state[edge], picked);
     const endsBeforeStart = edge === 'startTime' ? newTime > state.endTime : newTime < state.startTime;
     if (endsBeforeStart) this.screen.toast(t('WENDURIZHI结束时间不能早于开始时间'));
-    else state[edge] = newTime;
+    else {
+      state[edge] = newTime;
+      if (edge === 'endTime') this.isEndChosen = true;
+    }
     state.picker = step === 'date' ? { edge, step: 'time' } : undefined;
   }
 }

@@ -23,11 +23,15 @@ export const alertRefusal = (answer: unknown): void => alert('', JSON.stringify(
 
 type AnsweredPage = Exclude<LogPage, { kind: 'failed' }>;
 
-/** `createFilter` runs for each page, so that the user can change the time range. */
+/**
+ * `createFilter` runs for each page, so that the user can change the time range. If there are no records, `switchFilter` makes it
+ * return another filter, and they are loaded with that one. If there are none again, another call switches back.
+ */
 export function createLogList<T>(
   screen: Screen,
   createFilter: () => LogFilter,
   parseRecord: (record: LogRecord) => T,
+  switchFilter?: () => void,
 ): PagedList<T> {
   /** The arguments for the latest page. If there is no response, `request` sends them again. */
   let query: Parameters<typeof getLogPage>;
@@ -37,9 +41,17 @@ export function createLogList<T>(
     return page.kind === 'failed' ? undefined : page;
   };
   return new PagedList<T>(screen, async (pageNumber, pageSize) => {
-    query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
-    request ??= new RetriedRequest(screen, getPage);
-    const page = await request.load();
+    const load = () => {
+      query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
+      request ??= new RetriedRequest(screen, getPage);
+      return request.load();
+    };
+    let page = await load();
+    if (switchFilter && page.kind === 'end' && pageNumber === 1) {
+      switchFilter();
+      page = await load();
+      if (page.kind === 'end') switchFilter();
+    }
     if (page.kind === 'refused') return { showError: () => alertRefusal(page.answer) };
     return page.kind === 'records' ? page.records.map(parseRecord) : [];
   });

@@ -33,6 +33,10 @@ interface RangeBarProps {
 /** The card with the start and end of the time range, and the buttons for query and export. */
 export const RangeBar = observer(({ range, onQuery, onExport, logExport }: RangeBarProps) => {
   const { state } = range;
+  const query = () => {
+    range.updateEnd();
+    onQuery();
+  };
   return (
     <Card style={styles.bar}>
       {edges.map(([edge, label]) => (
@@ -46,7 +50,7 @@ export const RangeBar = observer(({ range, onQuery, onExport, logExport }: Range
         />
       ))}
       <View style={styles.buttons}>
-        <Button text={t('WENDURIZHI查询')} onPress={onQuery} style={styles.button} />
+        <Button text={t('WENDURIZHI查询')} onPress={query} style={styles.button} />
         {onExport ? (
           <Button text={t('DIANYUAN数据导出')} tone="quiet" onPress={onExport} style={styles.button} />
         ) : null}

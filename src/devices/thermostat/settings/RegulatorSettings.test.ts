@@ -46,9 +46,9 @@ test('never sends an empty address, or an address that the user has abandoned', 
   expect(takeCalls()).toEqual([]);
 });
 
-test('never sends the first time zone, and opens the cloud records with "%" until the unit is known', async () => {
+test('never sends the first time zone, and opens the cloud records without a unit until it is known', async () => {
   const { navigation, tap } = await open('regulator');
   tap('zone', 'UTC-12');
   tap('records');
-  expect([takeCalls(), navigation.openedRoutes[0]?.[1]]).toMatchObject([[], { wenDuDanWei: '%', isUnitGuessed: true }]);
+  expect([takeCalls(), navigation.openedRoutes[0]?.[1]]).toMatchObject([[], { wenDuDanWei: undefined }]);
 });

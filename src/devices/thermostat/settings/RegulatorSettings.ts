@@ -38,9 +38,8 @@ const units = [
 const positions = statusPositions.regulator;
 /** Hygrostats report this instead of a temperature unit. */
 const hygrostatUnit = 2;
-/** The parameters that tell the screen with the cloud records which unit the records have. */
-const createRecordsUnitParams = (unit: number) =>
-  Number.isNaN(unit) ? { wenDuDanWei: '%', isUnitGuessed: true } : { wenDuDanWei: ['C', 'F'][unit] ?? '%' };
+/** The unit of the cloud records. `undefined` until the device reports it. */
+const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (['C', 'F'][unit] ?? '%'));
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
@@ -138,7 +137,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       createGap('links'),
       createOperationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
       createUploadFrequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
-      createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', createRecordsUnitParams(state.unit)),
+      createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', { wenDuDanWei: getRecordsUnit(state.unit) }),
       createGap('panel'),
       createToggleRow('beep', '提示音', state.beep, on => sendFlag('beep', on)),
       createToggleRow('lock', '按键锁', state.lock, on => sendFlag('lock', on)),
