@@ -19,7 +19,13 @@ import { Touch } from './widgets/Touch';
 import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
 
 export const App = observer(() => {
-  const { bootCover, requestFail, signedIn, loginEpoch } = appStart.state;
+  const { bootCover, isNetworkMissing, requestFail, signedIn, loginEpoch } = appStart.state;
+  const startUpScreen = (
+    <View style={styles.cover} testID="boot-cover">
+      <VelmoraxLoading />
+      {isNetworkMissing ? <Text style={styles.networkMissing}>{t('网络错误')}</Text> : null}
+    </View>
+  );
   // In a window that is wider than the page, the status bar is above the light area beside the page.
   const { left } = usePageSize();
   return (
@@ -30,9 +36,7 @@ export const App = observer(() => {
         <View style={[styles.column, clipStyle]} testID="column">
           <OverlayHost>
             {bootCover ? (
-              <View style={styles.cover} testID="boot-cover">
-                <VelmoraxLoading />
-              </View>
+              startUpScreen
             ) : requestFail ? (
               <Touch onPress={() => appStart.retry()} style={styles.cover} testID="start-retry">
                 <Text numberOfLines={1} style={styles.failed}>
@@ -40,9 +44,7 @@ export const App = observer(() => {
                 </Text>
               </Touch>
             ) : signedIn === '999' ? (
-              <View style={styles.cover}>
-                <VelmoraxLoading />
-              </View>
+              startUpScreen
             ) : (
               <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />
             )}
@@ -57,5 +59,7 @@ const styles = StyleSheet.create({
   ground: { flex: 1, alignItems: 'center', backgroundColor: colors.besidePage },
   column: { flex: 1, width: '100%', maxWidth: maxPageWidth, backgroundColor: colors.card },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
+  // Below the loading animation, without moving it.
+  networkMissing: { position: 'absolute', top: '50%', marginTop: 48, fontSize: font.text, color: colors.quiet },
   failed: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
 });

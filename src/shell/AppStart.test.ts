@@ -46,9 +46,15 @@ test('waits for the network, then sends the language, checks the version and res
   expect(start.state).toMatchObject({ signedIn: '999', bootCover: true });
   await vi.advanceTimersByTimeAsync(6000);
   expect(requests).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(3900);
+  expect(start.state.isNetworkMissing).toBe(false);
+  await vi.advanceTimersByTimeAsync(200);
+  // The message has the language that the user has chosen, although the start hasn't continued yet.
+  expect([start.state.isNetworkMissing, globals.curYuYan]).toEqual([true, 'zh']);
   Object.assign(backEndAnswers, answers());
-  await vi.advanceTimersByTimeAsync(3100);
-  expect(requests.slice(3).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(start.state.isNetworkMissing).toBe(false);
+  expect(requests.slice(4).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
     ['guangGaoInfo', undefined, undefined],
     ['guangGaoInfoV2', undefined, undefined],
     ['setLanguage', 'zh_CN', undefined],

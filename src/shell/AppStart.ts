@@ -92,6 +92,8 @@ export class AppStart {
     signedIn: 'loadding' as typeof globals.isSignedIn,
     /** The number of sign-ins since the app was started. `App` rebuilds the navigation tree when it changes. */
     loginEpoch: 0,
+    /** Shows "network error" on the start-up screen, while the app waits for the network. */
+    isNetworkMissing: false,
     /** Shows "network error, tap to retry". */
     requestFail: false,
     /** Shows the start-up screen. */
@@ -143,10 +145,24 @@ export class AppStart {
 
   /** Waits until the back end responds, then continues the start. */
   startNetworkPoll(): void {
-    this.stopNetworkPoll ??= waitForNetwork(globals.backGroundUrl + networkProbePath, () => {
+    if (this.stopNetworkPoll) return;
+    const stopTimeout = startTimeout(answerTimeout, () => void this.showMissingNetwork());
+    const stopWaiting = waitForNetwork(globals.backGroundUrl + networkProbePath, () => {
+      this.stopNetworkPoll?.();
       this.stopNetworkPoll = undefined;
+      this.updateState({ isNetworkMissing: false });
       void this.doInit();
     });
+    this.stopNetworkPoll = () => {
+      stopTimeout();
+      stopWaiting();
+    };
+  }
+
+  private async showMissingNetwork(): Promise<void> {
+    await this.getUserLang();
+    // The network may have come back meanwhile.
+    if (this.stopNetworkPoll) this.updateState({ isNetworkMissing: true });
   }
 
   retry(): void {
