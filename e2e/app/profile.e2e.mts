@@ -70,6 +70,7 @@ test.concurrent('the user can change the password, create a sub-account for two 
   await page.getByText('Notification service enabled').waitFor();
   await picture('wechat-done');
   await back();
+  await page.getByTestId('row-wechat').getByText('Already').waitFor();
 
   // The login has expired, so the sign-in screen opens above the feedback screen. Only the feedback screen may close.
   await answer({ path: '/api/user/createLiuYan', times: 1, body: { success: false, msg: '请重新登录' } });

@@ -81,7 +81,7 @@ export async function signIn(
   if (!screen.isOpen) return;
   if (!answer) alert('', t('网络错误'));
   else if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
-  else screen.toast(answer.errorMsg?.join('\n'));
+  else screen.toast(answer.errorMsg?.join('\n') || t('SC1000351'));
 }
 
 /** Stores the sign-in. The promise never rejects: it resolves when both records were written or have failed. */
@@ -109,6 +109,25 @@ export async function finishSignInByRestart(signInResult: SignInResult): Promise
   // Wait for the storage too: a restart before the record is written would lose the sign-in.
   await Promise.all([saveLoginRecord(signInResult), pause(500)]);
   if (isLatestAttempt()) device.restartApp();
+}
+
+/** Updates the signed-in account and the stored sign-in with a new phone number or e-mail address. */
+export async function saveNewPhone(phone: string): Promise<void> {
+  globals.curUserPhone = phone;
+  emit('accountChanged', { phone });
+  // Reload the device list: it subscribes to notices of new shares, and their topic contains the account.
+  emit('refSheBeiFenLei');
+  const { accountChangeCount } = globals;
+  const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {
+    const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);
+    // If the user has signed out meanwhile, saving the record would sign them in at the next start.
+    if (record && accountChangeCount === globals.accountChangeCount)
+      await storageArea.save({ key, data: { ...record, phone }, expires: noExpiry }).catch(() => undefined);
+  };
+  await Promise.all([
+    updatePhoneInRecord(storage, 'submitLogin'),
+    updatePhoneInRecord(userLoginStorageDB, 'lastLoginUser'),
+  ]);
 }
 
 /** Whether the last user who signed in on this phone was the visitor. */

@@ -32,8 +32,8 @@ export interface AppEvents {
   refFenLeiGuanLi: void;
   /** The back end has saved a new name for a device or a channel. */
   renamed: { businessId: string; nickName: string };
-  /** The user has changed the account's phone number or e-mail address. Contains the new one, with the dial code. */
-  accountChanged: string;
+  /** The account has a new phone number or e-mail address (`phone`, with the dial code), or is bound to WeChat. */
+  accountChanged: { phone?: string; wxOpenId?: string };
   /** "Add device": the button in the middle of the tab bar was tapped. */
   tianJiaSheBei: void;
   /** Query the status of the relay with this MAC address. */

@@ -3,11 +3,8 @@
  * account and one sent to the new account.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import type { LoginRecord } from '../../shell/AppStart';
-import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t, type TextKey } from '../../shell/i18n';
-import { noExpiry, storage, userLoginStorageDB } from '../../shell/storage';
 import {
   removeWhitespace,
   parseCurrentUser,
@@ -18,6 +15,7 @@ import {
 } from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
+import { saveNewPhone } from '../session';
 
 /** The current account or the new account. */
 export type Side = 'old' | 'new';
@@ -139,31 +137,12 @@ export class ChangeAccount extends Screen {
     const saveNewAccount = () => {
       // The user may have signed out before a late response.
       if (accountChangeCount === globals.accountChangeCount)
-        void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
+        void saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
     };
     const answer = await this.requestOrShowError(endpoint, values, saveNewAccount);
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     saveNewAccount();
     await this.closeAfter(1200);
-  }
-
-  /** Updates the signed-in account and the stored sign-in with the new phone number or e-mail address. */
-  async saveNewPhone(phone: string) {
-    globals.curUserPhone = phone;
-    emit('accountChanged', phone);
-    // Reload the device list: it subscribes to notices of new shares, and their topic contains the account.
-    emit('refSheBeiFenLei');
-    const { accountChangeCount } = globals;
-    const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {
-      const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);
-      // If the user has signed out meanwhile, saving the record would sign them in at the next start.
-      if (record && accountChangeCount === globals.accountChangeCount)
-        await storageArea.save({ key, data: { ...record, phone }, expires: noExpiry }).catch(() => undefined);
-    };
-    await Promise.all([
-      updatePhoneInRecord(storage, 'submitLogin'),
-      updatePhoneInRecord(userLoginStorageDB, 'lastLoginUser'),
-    ]);
   }
 }

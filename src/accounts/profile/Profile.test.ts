@@ -4,7 +4,8 @@ import { alerts } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { mockBackEnd, mockNavigation } from '../../testing/mocks';
+import { storage } from '../../shell/storage';
+import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Profile } from './Profile';
 import { visitorCredentials } from '../session';
@@ -37,8 +38,26 @@ test('recognizes a visitor before the back end responds, and offers sub-accounts
 
 test('shows the new account after the user has changed it', async () => {
   const { screen } = await openProfile(userAnswer({ phone: '+1-old@c.d' }));
-  emit('accountChanged', '+1-new@c.d');
+  emit('accountChanged', { phone: '+1-new@c.d' });
   expect(screen.state.phone).toBe('+1-new@c.d');
+});
+
+test.each([
+  ['+1-new@c.d', '+1-new@c.d'],
+  // Without a dial code, the app could not sign in with the account.
+  ['new-1@c.d', '+1-old@c.d'],
+  ['', '+1-old@c.d'],
+])('stores the account "%s" that the user has set on another phone', async (newPhone, storedPhone) => {
+  mockSecrets();
+  globals.curUserPhone = '+1-old@c.d';
+  await storage.save({ key: 'submitLogin', data: { phone: '+1-old@c.d', loginToken: 'T' }, expires: null });
+  const { navigation, answers } = await openProfile(userAnswer({ phone: '+1-old@c.d' }));
+  Object.assign(answers, userAnswer({ phone: newPhone }));
+  navigation.setCovered(true);
+  navigation.setCovered(false);
+  await new Promise(resolve => setTimeout(resolve, 10));
+  expect(globals.curUserPhone).toBe(storedPhone);
+  expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: storedPhone, loginToken: 'T' });
 });
 
 test('sends a new password exactly as typed, and keeps the dialog open after a refusal', async () => {

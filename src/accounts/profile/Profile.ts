@@ -4,7 +4,7 @@ import { isSignInExpired } from '../../shell/backEnd/rest';
 import { globals } from '../../shell/globals';
 import { type CurUserInfo, parseCurrentUser } from '../account';
 import { endpoints } from '../endpoints';
-import { isVisitorAccount, logout } from '../session';
+import { isVisitorAccount, logout, saveNewPhone } from '../session';
 
 export class Profile extends Screen {
   readonly state = observableState({
@@ -24,7 +24,8 @@ export class Profile extends Screen {
   });
 
   protected override onOpen() {
-    this.listen('accountChanged', phone => (this.state.phone = phone));
+    this.listen('accountChanged', changes => Object.assign(this.state, changes));
+    this.onFocusAgain(() => void this.dangQianYongHuXinXi());
     void this.dangQianYongHuXinXi();
   }
 
@@ -36,13 +37,18 @@ export class Profile extends Screen {
     return isVisitorAccount(this.state.phone || globals.curUserPhone);
   }
 
-  /** Loads the signed-in account. */
+  /** Loads the signed-in account. The user may have changed its phone number or e-mail address on another phone. */
   async dangQianYongHuXinXi() {
+    const { curUserPhone } = globals;
     const user = parseCurrentUser(await this.loadOrShowError(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
     this.state.wxOpenId = user.wxOpenId;
     this.state.isShowZiZhangHao = !user.parentBusinessId;
+    const hasDialCode = user.phone.startsWith('+');
+    // If this phone has changed the account during the request, the response may be outdated.
+    const isStoredAccountUnchanged = curUserPhone === globals.curUserPhone;
+    if (hasDialCode && isStoredAccountUnchanged && user.phone !== curUserPhone) void saveNewPhone(user.phone);
   }
 
   /** "Change password". The back end validates the input. If it refuses the input, the dialog stays open. */
@@ -51,11 +57,9 @@ export class Profile extends Screen {
     const endpoint = endpoints.updatePassword;
     return this.runWithOverlay(async () => {
       const answer = await this.sendRequest(endpoint, { oldpassword, newpassword, qrnewpassword });
-      if (!answer) return;
-      if (answer.success || isSignInExpired(endpoint, answer)) this.state.isShowXiuGaiMiMa = false;
-      if (!answer.success) return this.showAnswerError(endpoint, answer);
-      Object.assign(this.state, { oldpassword: '', newpassword: '', qrnewpassword: '' });
-      this.toast(answer.successMsg?.[0]);
+      if (answer && (answer.success || isSignInExpired(endpoint, answer))) this.state.isShowXiuGaiMiMa = false;
+      if (this.showResult(endpoint, answer))
+        Object.assign(this.state, { oldpassword: '', newpassword: '', qrnewpassword: '' });
     });
   }
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { wechat } from '../../platform/partners/wechat';
 import { phone } from '../../platform/phone';
 import { alerts } from '../../shell/alerts';
-import { mockBackEnd, mockNavigation } from '../../testing/mocks';
+import { mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { WechatSetup } from './WechatSetup';
 
@@ -55,19 +55,14 @@ test('stops at each error with the matching message, and never logs secrets', as
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const bindAndCollectMessages = async (answers = {}) => {
     alerts.clear();
+    takeToast();
     const { screen, requests } = openWechatSetup(answers);
     await screen.handleBind();
     const { title, message } = alerts[0] ?? {};
-    return [title, message, toasts.middle?.text, requests.length];
+    return [title, message, takeToast(), requests.length];
   };
-  expect(await bindAndCollectMessages({ [`${api}userinfo`]: undefined })).toEqual([undefined, undefined, undefined, 3]);
-  expect(await bindAndCollectMessages({ [`${api}userinfo`]: { openid: '' } })).toEqual([
-    undefined,
-    undefined,
-    '操作失败',
-    3,
-  ]);
-  toasts.middle = undefined;
+  for (const answer of [undefined, { openid: '' }])
+    expect(await bindAndCollectMessages({ [`${api}userinfo`]: answer })).toEqual([undefined, undefined, '操作失败', 3]);
   vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error('user cancelled'));
   expect(await bindAndCollectMessages()).toEqual(['登录授权发生错误:', '错误信息：user cancelled', undefined, 0]);
   vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error(''));
@@ -75,7 +70,7 @@ test('stops at each error with the matching message, and never logs secrets', as
   vi.mocked(wechat.isWXAppInstalled).mockResolvedValueOnce(false);
   expect(await bindAndCollectMessages()).toEqual(['', '请安装微信', undefined, 0]);
   vi.mocked(wechat.isWXAppInstalled).mockRejectedValueOnce(new Error('busy'));
-  expect(await bindAndCollectMessages()).toEqual([undefined, undefined, undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual([undefined, undefined, '操作失败', 0]);
   vi.mocked(wechat.registerApp).mockRejectedValueOnce(new Error('bad id'));
   expect(await bindAndCollectMessages()).toEqual(['', '注册微信时发生异常:bad id', undefined, 0]);
   expect(JSON.stringify(log.mock.calls)).not.toMatch(/sandbox-secret|code&1/);

@@ -4,6 +4,7 @@ import { wechat } from '../../platform/partners/wechat';
 import { startTimeout } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
 import { errorMessage } from '../../shell/errors';
+import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { joinTexts, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
@@ -27,6 +28,7 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   }
   const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
   if (isInstalled === false) alert('', t('WODE请安装微信'));
+  if (isInstalled === undefined) screen.toast(t('SC1000351'));
   if (!isInstalled) return false;
   const code = await sendWeChatAuth();
   if (!code) return false;
@@ -37,11 +39,11 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
     // The signed-in account may have changed while the user was in WeChat.
     if (accountChangeCount !== globals.accountChangeCount) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
-    screen.toast(t('SC1000351'));
   } catch {
     // Don't log the error: its text may contain the URL, and the URL contains the app's secret.
     console.log('no answer from WeChat');
   }
+  screen.toast(t('SC1000351'));
   return false;
 }
 
@@ -90,6 +92,8 @@ const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('u
 /** Sends the WeChat id to the back end. Resolves to whether it was saved. */
 async function updateUserOpenId(screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) {
   const values = { wxOpenId, wxUnionid: wxUnionid ?? '' };
-  const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values);
+  const showBinding = () => emit('accountChanged', { wxOpenId });
+  const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values, showBinding);
+  if (answer) showBinding();
   return answer !== undefined;
 }
