@@ -12,6 +12,7 @@ import { RadarScan, SignalStrength } from '../../src/widgets/bluetooth/RadarScan
 import { AuroraStyleView } from '../../src/widgets/brand/AuroraStyleView';
 import { VelmoraxLoading } from '../../src/widgets/brand/VelmoraxLoading';
 import { EmptyState } from '../../src/widgets/EmptyState';
+import { RetryMessage } from '../../src/widgets/RetryMessage';
 import { Instruction } from '../../src/widgets/Instruction';
 import { Badge } from '../../src/widgets/indicators/Badge';
 import { Pill } from '../../src/widgets/indicators/Pill';
@@ -95,6 +96,7 @@ export const indicators: WidgetDemo[] = [
   createDemo('EmptyState', { icon: ['devices', 'search'], hint: [true, false] }, ({ icon, hint }) => (
     <EmptyState icon={icon} lines={['No devices here', ...(hint ? ['Add one with the button below'] : [])]} />
   )),
+  createDemo('RetryMessage', {}, () => <RetryMessage />),
   createDemo(
     'Instruction',
     { icon: ['bluetooth', 'phone'] },

@@ -132,6 +132,7 @@ test('signs in on the next attempt if the account was registered but the respons
 test.each([
   ['unregistered', { success: true }, undefined, 'Account does not exist'],
   ['registered', { success: false }, 'Account already exists', undefined],
+  ['unknown, because of a server error', { success: undefined }, undefined, 'Operation failed'],
   ['unknown, because the back end does not respond', undefined, undefined, t('未收到答复', { locale: 'en' })],
 ])('checks the account before requesting a code: %s', async (_, answer, registrationError, recoveryError) => {
   for (const [Class, expectedError] of [

@@ -105,8 +105,8 @@ export abstract class Wizard extends Screen {
   }
 
   /**
-   * Resolves to whether the account is unregistered. If the back end doesn't respond, a registration continues as if it were, but
-   * a password recovery can't continue: the result is `undefined`.
+   * Resolves to whether the account is unregistered. If the back end doesn't respond or has an error, a registration continues as
+   * if it were, but a password recovery can't continue: the result is `undefined`.
    */
   private async checkAccount(account: string): Promise<boolean | undefined> {
     const values = {
@@ -115,8 +115,10 @@ export abstract class Wizard extends Screen {
     };
     const { accountCheck, needsUnregisteredAccount } = this.kind;
     const answer = await this.sendRequest(accountCheck, values);
-    if (!answer) return needsUnregisteredAccount ? true : undefined;
-    return answer.success !== false;
+    if (answer?.success !== undefined) return answer.success;
+    if (needsUnregisteredAccount) return true;
+    this.showFailure(accountCheck, answer);
+    return undefined;
   }
 
   /** Checks the account, requests a verification code and opens the last step. */
@@ -194,7 +196,7 @@ export abstract class Wizard extends Screen {
     // If the user has submitted twice, the back end refuses the second request because the first one has succeeded.
     if (this.acceptedPassword === password) return false;
     if (!answer.success) {
-      this.showAnswerError(endpoint, answer);
+      this.showFailure(endpoint, answer);
       return false;
     }
     this.acceptedPassword = password;

@@ -138,6 +138,17 @@ test.each([{}, 'none', [null, { businessId: 's1' }]])('survives a malformed list
   expect(editor.screen.state.ziZhangHao.businessId).toBe('s1');
 });
 
+test.each([{ success: false }, undefined])('offers to load the list again after the response %j', async answer => {
+  const { answers } = mockBackEnd({ [paths.list]: () => answer });
+  const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
+  screen.mount();
+  await runPendingWork();
+  expect(screen.state.hasLoadingFailed).toBe(true);
+  answers[paths.list] = { result: [subAccount] };
+  await screen.queryChildUserDeviceClassify();
+  expect(screen.state).toMatchObject({ hasLoadingFailed: false, zhangHaoLieBiao: [subAccount] });
+});
+
 test('keeps the deletion dialog open until the back end responds', async () => {
   const { answers, requests } = mockBackEnd({ [paths.list]: { result: [subAccount] } });
   const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
@@ -161,6 +172,6 @@ test('keeps the deletion dialog open until the back end responds', async () => {
     text: '{}',
   });
   await runPendingWork();
-  expect(screen.state).toEqual({ deleteBusinessId: undefined, zhangHaoLieBiao: [] });
+  expect(screen.state).toMatchObject({ deleteBusinessId: undefined, zhangHaoLieBiao: [] });
   expect(toasts.middle?.text).toBe('gone');
 });

@@ -28,6 +28,7 @@ export class SubAccounts extends Screen {
   readonly state = observableState({
     /** The sub-accounts. */
     zhangHaoLieBiao: [] as ZiZhangHao[],
+    hasLoadingFailed: false,
     /** The id of the sub-account to delete, while the confirmation dialog is open. */
     deleteBusinessId: undefined as string | undefined,
   });
@@ -39,7 +40,10 @@ export class SubAccounts extends Screen {
 
   /** Loads the sub-accounts with their categories. */
   async queryChildUserDeviceClassify() {
-    const answer = await this.loadOrShowError(endpoints.queryChildUserDeviceClassify);
+    this.state.hasLoadingFailed = false;
+    const endpoint = endpoints.queryChildUserDeviceClassify;
+    const answer = await this.loadOrShowError(endpoint, undefined, () => (this.state.hasLoadingFailed = true));
+    this.state.hasLoadingFailed = !answer;
     if (answer) this.state.zhangHaoLieBiao = parseSubAccounts(answer.result);
   }
 
@@ -47,12 +51,11 @@ export class SubAccounts extends Screen {
     return this.runWithOverlay(async () => {
       const { deleteBusinessId: businessId } = this.state;
       const answer = await this.sendRequest(endpoints.deleteChildUser, { businessId });
+      this.showResult(endpoints.deleteChildUser, answer);
       // Without a response, keep the dialog open so that the user can try again.
       if (!answer) return;
       if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
-      if (answer.success) this.toast(answer.successMsg?.[0]);
       // The list is reloaded after a refusal too: another phone may have deleted the sub-account.
-      else this.showAnswerError(endpoints.deleteChildUser, answer);
       await this.queryChildUserDeviceClassify();
     });
   }

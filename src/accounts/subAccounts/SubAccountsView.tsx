@@ -7,6 +7,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Icon } from '../../widgets/Icon';
+import { RetryMessage } from '../../widgets/RetryMessage';
 import { TapGuardedRows } from '../../widgets/TapGuardedRows';
 import { Text } from '../../widgets/Text';
 import { colors, font, gutter } from '../../widgets/theme';
@@ -33,6 +34,7 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
       </Card>
       <View style={styles.list}>
         <Text style={styles.title}>{t('WODE子账号管理子账号信息')}</Text>
+        {state.hasLoadingFailed ? <RetryMessage onRetry={() => void screen.queryChildUserDeviceClassify()} /> : null}
         <TapGuardedRows>
           {state.zhangHaoLieBiao.map(subAccount => (
             <SubAccountCard

@@ -29,9 +29,12 @@ export class NoticeItems extends Screen<CreditParams> {
     /** The alarms. `undefined` until the back end has sent a valid list. */
     itemsNotice: undefined as NoticeItem[] | undefined,
     hasLoadingFailed: false,
-    /** The checkboxes of each channel, by `noticeItemsType`. */
-    itemsByType: {} as Record<string, ChannelItem[]>,
+    /** The checkboxes of each channel, by `noticeItemsType`. `undefined` if loading them has failed. */
+    itemsByType: {} as Record<string, ChannelItem[] | undefined>,
   });
+  private readonly propertyLists = new Map(
+    Object.values(noticeChannels).map((channel: NoticeChannel) => [channel, this.createPropertyList(channel)]),
+  );
 
   protected override onOpen() {
     void this.loadNoticeItems();
@@ -39,35 +42,43 @@ export class NoticeItems extends Screen<CreditParams> {
 
   async loadNoticeItems() {
     const { state } = this;
+    state.itemsByType = {};
     const configKey = this.params.productBusinessId;
     await loadList(this, state, getSysConfig, { configKey }, result => (state.itemsNotice = parseNoticeItems(result)));
     state.hasLoadingFailed = !state.itemsNotice;
     if (state.hasLoadingFailed) return;
-    for (const channel of Object.values(noticeChannels)) void this.createPropertyList(channel).load();
+    for (const list of this.propertyLists.values()) void list.load();
+  }
+
+  /** Whether the alarms or the checkboxes of a channel could not be loaded. */
+  get hasLoadingFailed(): boolean {
+    return this.state.hasLoadingFailed || Object.values(this.state.itemsByType).includes(undefined);
   }
 
   private createPropertyList({ noticeItemsType: type }: NoticeChannel) {
     return new PropertyList(this, type, entries => this.setNoticeCheckStatus(type, entries));
   }
 
-  /** Updates a channel's checkboxes. Each entry checks only one box, so it is removed from `entries` afterwards. */
-  private setNoticeCheckStatus(type: string, entries: DeviceProperty[]) {
+  /** Updates a channel's checkboxes. Each entry checks only one box. */
+  private setNoticeCheckStatus(type: string, entries: DeviceProperty[] | undefined) {
+    const remainingEntries = [...(entries ?? [])];
     const channelItems = (this.state.itemsNotice ?? []).map(({ key }): ChannelItem => {
-      const entry = entries.find(({ propertiesValue }) => propertiesValue === key);
-      if (entry) entries.splice(entries.indexOf(entry), 1);
+      const entry = remainingEntries.find(({ propertiesValue }) => propertiesValue === key);
+      if (entry) remainingEntries.splice(remainingEntries.indexOf(entry), 1);
       return { key, businessId: entry?.businessId };
     });
-    this.state.itemsByType = { ...this.state.itemsByType, [type]: channelItems };
+    this.state.itemsByType = { ...this.state.itemsByType, [type]: entries && channelItems };
   }
 
-  /** The channel's checkboxes, in the order of the alarms. `undefined` until they are loaded. */
+  /** The channel's checkboxes, in the order of the alarms. `undefined` while they are unknown. */
   getChannelItems(channel: NoticeChannel): readonly ChannelItem[] | undefined {
     return this.state.itemsByType[channel.noticeItemsType];
   }
 
   async toggleCheckbox(channel: NoticeChannel, { key, businessId }: ChannelItem) {
-    if (businessId !== undefined) await this.createPropertyList(channel).delete(businessId);
-    else if (key) await this.createPropertyList(channel).add(key);
+    const list = this.propertyLists.get(channel);
+    if (businessId !== undefined) await list?.delete(businessId);
+    else if (key) await list?.add(key);
     else this.toast(t('内容不能为空'));
   }
 }

@@ -18,7 +18,7 @@ const columns: Column[] = [
 ];
 
 const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
-  const { itemsNotice, hasLoadingFailed } = screen.state;
+  const { itemsNotice } = screen.state;
   const renderCheckboxes = (row: number, name: string) =>
     channelsInColumnOrder.map(channel => {
       const item = screen.getChannelItems(channel)?.[row];
@@ -48,7 +48,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
         />
         <ListPlaceholder
           list={itemsNotice}
-          hasLoadingFailed={hasLoadingFailed}
+          hasLoadingFailed={screen.hasLoadingFailed}
           onRetry={() => void screen.loadNoticeItems()}
         />
         {itemsNotice?.map(({ name }, row) => (

@@ -18,10 +18,13 @@ const endpoints = {
 
 /** Loads and changes the list. After each change, it loads the list again. */
 export class PropertyList {
+  private isLoaded = false;
+
   constructor(
     private readonly screen: Screen<CreditParams>,
     private readonly type: string | undefined,
-    private readonly onLoaded: (entries: DeviceProperty[]) => void,
+    /** Runs after each request. The entries are `undefined` if they are unknown, because loading them has failed. */
+    private readonly onLoaded: (entries: DeviceProperty[] | undefined) => void,
   ) {}
 
   private get listQuery() {
@@ -30,7 +33,13 @@ export class PropertyList {
 
   /** Loads the list. If it contains the value `added` several times, deletes the duplicates. */
   async load(added?: Value): Promise<void> {
-    const answer = await this.screen.loadWithRetries(queryPropertiesList, this.listQuery);
+    const answer = await this.screen.loadWithRetries(queryPropertiesList, this.listQuery, () => {
+      // Keep the entries while the request is repeated.
+      if (!this.isLoaded) this.onLoaded(undefined);
+    });
+    // The response is a list. `{}` stands for `null`, which is an empty list.
+    this.isLoaded = Array.isArray(answer) || !Object.keys(answer).length;
+    if (!this.isLoaded) return this.onLoaded(undefined);
     const entries = parseRecords<DeviceProperty>(answer, { businessId: asText, propertiesValue: asText });
     // The same value may also come from another phone, or from an earlier tap whose response was late.
     const duplicates = entries.filter(({ propertiesValue }) => propertiesValue === added).slice(1);
@@ -51,14 +60,10 @@ export class PropertyList {
     return this.screen.runWithOverlay(async () => {
       const answer = await this.screen.sendRequest(endpoint, values);
       if (answer && (answer.success || isSignInExpired(endpoint, answer))) closeForm?.();
-      if (!answer?.success) {
-        if (answer) this.screen.showAnswerError(endpoint, answer);
-        // Don't wait for the list: while the phone is disconnected, the overlay would stay.
-        void this.load();
-        return;
-      }
-      this.screen.toast(answer.successMsg?.[0]);
-      await this.load(values['property']);
+      const isAccepted = this.screen.showResult(endpoint, answer);
+      // After a failure, don't wait for the list: while the phone is disconnected, the overlay would stay.
+      if (isAccepted) await this.load(values['property']);
+      else void this.load();
     });
   }
 }

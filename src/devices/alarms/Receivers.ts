@@ -13,6 +13,7 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   readonly state = observableState({
     /** The receivers. `undefined` until they are loaded. */
     propertiesList: undefined as DeviceProperty[] | undefined,
+    hasLoadingFailed: false,
     /** Whether the form for a new receiver is open. */
     tianJiaVisable: false,
     /** The text in this form. */
@@ -23,16 +24,23 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     dangQianShengYuCiShu: '--',
   });
   readonly orders = createOrderList(this);
-  private readonly receivers = new PropertyList(this, this.params.type, list => (this.state.propertiesList = list));
+  private readonly receivers = new PropertyList(this, this.params.type, propertiesList =>
+    Object.assign(this.state, { propertiesList, hasLoadingFailed: !propertiesList }),
+  );
 
   protected override onOpen() {
-    void this.receivers.load();
+    this.loadReceivers();
     void this.orders.getLogs();
     void this.loadCreditCount();
     this.listen('refGouMaiPinCi', () => {
       void this.loadCreditCount();
       this.orders.reload();
     });
+  }
+
+  loadReceivers() {
+    this.state.hasLoadingFailed = false;
+    void this.receivers.load();
   }
 
   /** Loads the number of credits. If the back end refuses the request, the screen shows no number. */

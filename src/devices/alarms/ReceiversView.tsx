@@ -23,8 +23,9 @@ const hint = keepChinese(
   '提示:通知自己的账号只需要到我的(个人中心界面进行微信绑定)，如需要对他人微信账号进行通知，请通知对方注册维墨拉账号后并在我的界面进行微信绑定，然后再到此界面添加对方注册维墨拉的手机号。',
 );
 
-const ReceiverChips = observer(({ screen: { state } }: { screen: Receivers }) =>
-  state.propertiesList?.length ? (
+const ReceiverChips = observer(({ screen }: { screen: Receivers }) => {
+  const { state } = screen;
+  return state.propertiesList?.length ? (
     <ScrollView
       nestedScrollEnabled
       keyboardShouldPersistTaps="handled"
@@ -48,9 +49,13 @@ const ReceiverChips = observer(({ screen: { state } }: { screen: Receivers }) =>
       </TapGuardedRows>
     </ScrollView>
   ) : (
-    <ListPlaceholder list={state.propertiesList} />
-  ),
-);
+    <ListPlaceholder
+      list={state.propertiesList}
+      hasLoadingFailed={state.hasLoadingFailed}
+      onRetry={() => screen.loadReceivers()}
+    />
+  );
+});
 
 const AddReceiver = observer(({ screen, label }: { screen: Receivers; label: string }) => {
   const { state } = screen;

@@ -74,7 +74,7 @@ test('removes spaces from a new receiver and refuses an empty one, and only a re
   Object.assign(backEnd.answers, { [list]: expired, [count]: expired, [remove]: expired });
   const { screen, openedRoutes } = open(Receivers, '3');
   await takeRequests();
-  expect([screen.state.propertiesList, screen.state.dangQianShengYuCiShu, openedRoutes]).toEqual([[], '', []]);
+  expect([screen.state.propertiesList, screen.state.dangQianShengYuCiShu, openedRoutes]).toEqual([undefined, '', []]);
 
   screen.state.tianJiaVisable = true;
   screen.addReceiver();
@@ -154,9 +154,39 @@ test('shows the entries of the back end as checked boxes, and uses the type 14 f
   await screen.toggleCheckbox(third, screen.getChannelItems(third)![0]!);
   expect([await takeRequests(), describeCheckboxes(screen)]).toEqual([
     [`${remove}?businessId=14-0`, reload],
-    '-x -- -- --',
+    '-x --  --',
   ]);
+  expect(screen.hasLoadingFailed).toBe(true);
+  backEnd.answers[list] = [];
+  await screen.loadNoticeItems();
+  await takeRequests();
+  expect([screen.hasLoadingFailed, describeCheckboxes(screen)]).toEqual([false, '-- -- -- --']);
 });
+
+test.each([
+  // `null` is an empty list.
+  [null, false, false],
+  [{ success: false }, true, true],
+  // The old receivers stay while the request is repeated.
+  [undefined, true, false],
+])(
+  'after the response %j, offers to load the receivers again: %s. If they were loaded before: %s',
+  async (answer, isOfferedAtFirst, isOfferedLater) => {
+    const loadEntries = backEnd.answers[list]!;
+    const { screen } = open(Receivers);
+    const isRetryOffered = async (nextAnswer: typeof loadEntries) => {
+      backEnd.answers[list] = nextAnswer;
+      screen.loadReceivers();
+      await takeRequests();
+      return screen.state.hasLoadingFailed;
+    };
+    expect([
+      await isRetryOffered(() => answer),
+      await isRetryOffered(loadEntries),
+      await isRetryOffered(() => answer),
+    ]).toEqual([isOfferedAtFirst, false, isOfferedLater]);
+  },
+);
 
 test.each([
   [null, 0],

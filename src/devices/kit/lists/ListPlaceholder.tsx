@@ -1,13 +1,8 @@
 /** Shown in place of the rows while a list is loading, if loading has failed, or if the list is empty. */
-import { StyleSheet } from 'react-native';
-
-import { t } from '../../../shell/i18n';
 import { EmptyState } from '../../../widgets/EmptyState';
 import type { IconName } from '../../../widgets/Icon';
-import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
-import { Touch } from '../../../widgets/Touch';
 import { DelayedFadeIn } from '../../../widgets/DelayedFadeIn';
+import { RetryMessage } from '../../../widgets/RetryMessage';
 import { LoadingIndicator } from './PagedListView';
 
 export interface ListPlaceholderProps {
@@ -29,12 +24,7 @@ export function ListPlaceholder({
   emptyTexts,
 }: ListPlaceholderProps) {
   // Shown even if the list was loaded before: the old rows stay below this message, but may be outdated.
-  if (hasLoadingFailed)
-    return (
-      <Touch onPress={onRetry} style={styles.retry} testID="list-retry">
-        <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
-      </Touch>
-    );
+  if (hasLoadingFailed) return <RetryMessage onRetry={onRetry} />;
   if (!list)
     return (
       <DelayedFadeIn delay={500}>
@@ -44,8 +34,3 @@ export function ListPlaceholder({
   if (list.length || !emptyTexts) return null;
   return <EmptyState icon={icon} lines={emptyTexts} />;
 }
-
-const styles = StyleSheet.create({
-  retry: { minHeight: 120, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  text: { fontSize: font.text, textAlign: 'center', color: colors.quiet, textDecorationLine: 'underline' },
-});
