@@ -134,7 +134,7 @@ export function takeToast() {
 
 /**
  * The response of an endpoint. An object becomes a successful `ApiResult` with these fields, while a list or `null` is
- * sent as it is. With a promise, the response arrives later.
+ * sent as it is, and so is a `Response`. With a promise, the response arrives later.
  */
 type Answer = Partial<ApiResult> | object | null | ((request: BackEndRequest) => object | null | undefined);
 export interface BackEndRequest {
@@ -179,6 +179,7 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
         : answer;
     const body: unknown = result instanceof Promise ? await Promise.race([result, rejectOnAbort(init.signal)]) : result;
     if (body === undefined) throw new TypeError('no answer');
+    if (body instanceof Response) return body;
     if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });

@@ -47,9 +47,8 @@ export class VerificationCode {
       dianHuaQuHao: dialCode,
       phone,
     });
-    if (!answer) return false;
-    if (answer.success !== true) {
-      this.screen.showAnswerError(endpoint, answer);
+    if (!answer?.success) {
+      this.screen.showFailure(endpoint, answer);
       return false;
     }
     await new Promise<void>(resolve => this.screen.delayCommand(codeSentToastDelay, resolve));

@@ -80,7 +80,7 @@ export class CancelAccount extends Screen {
       if (wasCancelled) this.isCancelled = true;
       // Check `isCancelled`, because another request may have cancelled the account meanwhile.
       if (!this.isCancelled) {
-        if (answer) alert('', t('SC1000351'));
+        if (answer) alert('', answer.errorMsg?.[0] || t('SC1000351'));
         return;
       }
     }

@@ -48,10 +48,8 @@ export class Feedback extends Screen {
     if (!yiJian) return this.toast(t('SC1000212'));
     return this.runWithOverlay(async () => {
       const answer = await this.sendRequest(endpoints.createLiuYan, { lianXiFangShi, yiJian });
-      if (!answer) return;
-      if (answer.success) this.toast(answer.successMsg?.[0]);
-      else this.showAnswerError(endpoints.createLiuYan, answer);
-      if (!answer.success && !isSignInExpired(endpoints.createLiuYan, answer)) return;
+      const isAccepted = this.showResult(endpoints.createLiuYan, answer);
+      if (!isAccepted && !(answer && isSignInExpired(endpoints.createLiuYan, answer))) return;
       // The screen stays open if the user has edited the message meanwhile.
       await this.closeAfter(2000, () => yiJian === this.state.yiJian);
     });

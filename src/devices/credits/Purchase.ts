@@ -44,7 +44,12 @@ const productFields = { type: asText, quantity: asText, unit: asText, validTime:
 
 const endpoints = {
   products: { path: '/api/serviceProduct/getServiceProductByProductId', query: ['businessType', 'productBusinessId'] },
-  order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
+  order: {
+    path: '/api/wxPay/unifiedOrder',
+    method: 'GET',
+    query: ['type', 'productBusinessId', 'deviceBusinessId'],
+    signInExpiryField: 'never',
+  },
 } satisfies Record<string, Endpoint>;
 
 /** The values that the back end creates for a payment. The app passes them on to WeChat unchanged. */
@@ -154,7 +159,11 @@ export class Purchase extends Screen<CreditParams> {
       return undefined;
     }
     const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
-    if (isInstalled === undefined || !this.isOpen) return undefined;
+    if (!this.isOpen) return undefined;
+    if (isInstalled === undefined) {
+      this.toast(t('SC1000351'));
+      return undefined;
+    }
     if (isInstalled) return this.wxTongYiXiaDan();
     alert('', t('GOUMAIINDEX请安装微信'));
     return undefined;
@@ -167,8 +176,9 @@ export class Purchase extends Screen<CreditParams> {
     const answer: OrderResponse | undefined = await this.sendRequest(endpoints.order, values);
     // The user has selected another product meanwhile, so don't continue with this one.
     if (values.type !== this.state.selectType) return undefined;
-    if (answer?.msg === 'success') return answer.data ?? undefined;
-    this.toast(asText(answer?.msg));
+    const isAccepted = answer?.msg === 'success';
+    if (isAccepted && answer.data) return answer.data;
+    this.showFailure(endpoints.order, answer && { errorMsg: isAccepted ? null : [asText(answer.msg)] });
     return undefined;
   }
 

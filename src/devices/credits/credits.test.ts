@@ -5,7 +5,7 @@ import { type Wechat, wechat } from '../../platform/partners/wechat';
 import { alerts } from '../../shell/alerts';
 import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
-import { setLanguage } from '../../shell/i18n';
+import { setLanguage, t } from '../../shell/i18n';
 import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
 import { creditKinds, Purchase } from './Purchase';
 import { RewardedVideo } from './RewardedVideo';
@@ -123,10 +123,10 @@ test('an order is not paid if the user has selected another product meanwhile', 
 test.each<[string, (mocks: Awaited<ReturnType<typeof openPurchase>>) => unknown, string | undefined]>([
   ['register', mocks => mocks.register.mockRejectedValue(new Error('why')), 'Exception occurred when open wechat：why'],
   ['not installed', mocks => mocks.installed.mockResolvedValue(false), 'Please install wechat'],
-  ['installed check', mocks => mocks.installed.mockRejectedValue(new Error('why')), undefined],
+  ['installed check', mocks => mocks.installed.mockRejectedValue(new Error('why')), 'Operation failed'],
   ['order refused', mocks => (mocks.answers[orderPath] = { msg: 'Please login again', data }), 'Please login again'],
-  ['order lost', mocks => delete mocks.answers[orderPath], undefined],
-  ['order without data', mocks => (mocks.answers[orderPath] = { msg: 'success' }), undefined],
+  ['order lost', mocks => delete mocks.answers[orderPath], t('未收到答复', { locale: 'en' })],
+  ['order without data', mocks => (mocks.answers[orderPath] = { msg: 'success' }), 'Operation failed'],
   ['cancelled', mocks => mocks.pay.mockResolvedValue({ errCode: -2 }), undefined],
   ['payment', mocks => mocks.pay.mockRejectedValue(new Error('why')), 'Payment failed Error: why'],
 ])('a purchase that fails at this step shows the right message: %s', async (_, arrangeFailure, expectedText) => {

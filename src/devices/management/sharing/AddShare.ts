@@ -44,9 +44,7 @@ export class AddShare extends Screen<Params> {
       const answer = await request(managementEndpoints.createDeviceShare, values).catch((error: unknown) =>
         alert('', String(error)),
       );
-      if (!answer) return;
-      this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-      if (!answer.success) return;
+      if (!answer || !this.showResult(managementEndpoints.createDeviceShare, answer)) return;
       emit('getSheBeiFenXiangToRen');
       // When the list of recipients closes, it makes the device's screen reload. It may have closed already, so do it
       // here.
