@@ -11,8 +11,8 @@ test('without a login, the app shows only the sign-in screen, also when requests
   // The back end is unavailable at first, and then another request fails.
   await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, status: 503 });
   await page.route('**/api/user/setLanguage*', route => route.abort(), { times: 1 });
-  await page.reload();
-  await page.getByTestId('boot-cover').waitFor();
+  // On a busy machine, the start-up screen may already be closed when `reload` resolves.
+  await Promise.all([page.getByTestId('boot-cover').waitFor(), page.reload()]);
   await page.getByText('Network error click Retry').click();
   await page.getByTestId('visitor').waitFor();
 

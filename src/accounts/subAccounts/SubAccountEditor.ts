@@ -15,9 +15,14 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     isCreate: !this.params.ziZhangHao,
     /** The main account's categories. `isFenPei` is 1 if the sub-account may use the category. */
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
+    /** Whether the categories could not be loaded, or it is unknown which ones the sub-account may use. */
+    hasLoadingFailed: false,
   });
   /** The name and password that the user has typed, until they are saved. They take precedence over the back end's values. */
   private unsavedInput: Record<string, string> = {};
+  private readonly markLoadingAsFailed = () => {
+    this.state.hasLoadingFailed = true;
+  };
 
   protected override onOpen() {
     void this.loadOrShowError(endpoints.getCurUserInfo);
@@ -102,8 +107,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
 
   /** Loads the latest values of the sub-account, then the categories. */
   async queryChildUserDeviceClassify() {
-    this.applySubAccountList(await this.loadOrShowError(endpoints.queryChildUserDeviceClassify));
+    this.state.hasLoadingFailed = false;
+    const listAnswer = await this.loadOrShowError(endpoints.queryChildUserDeviceClassify, {}, this.markLoadingAsFailed);
+    this.applySubAccountList(listAnswer);
     await this.getAllUserDeviceClassify();
+    if (!listAnswer) this.markLoadingAsFailed();
   }
 
   /** Shows the latest values of the sub-account, except for what the user has typed. */
@@ -115,7 +123,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
 
   /** Loads the main account's categories. */
   async getAllUserDeviceClassify() {
-    const answer = await this.loadOrShowError(categoryEndpoints.getAllUserDeviceClassify);
+    const answer = await this.loadOrShowError(categoryEndpoints.getAllUserDeviceClassify, {}, this.markLoadingAsFailed);
+    this.state.hasLoadingFailed = !answer;
     if (!answer) return;
     const grantedIds = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
     this.state.zhuZhangHaoFenZu = parseCategories(answer.result)

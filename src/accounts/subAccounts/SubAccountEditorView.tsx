@@ -6,6 +6,7 @@ import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Field, type FieldProps } from '../../widgets/entry/Field';
 import { Card, Page, Row } from '../../widgets/Page';
+import { RetryMessage } from '../../widgets/RetryMessage';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { CheckboxIcon } from '../../widgets/entry/Checkbox';
@@ -15,7 +16,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { SubAccountEditor } from './SubAccountEditor';
 
 const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
-  const { ziZhangHao, isCreate, zhuZhangHaoFenZu } = screen.state;
+  const { ziZhangHao, isCreate, zhuZhangHaoFenZu, hasLoadingFailed } = screen.state;
   const submit = () => void screen.submit();
   const fieldProps = useReturnKeyNavigation(isCreate ? 2 : 1, submit);
   const submitButton = <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />;
@@ -55,6 +56,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
       {isCreate ? null : submitButton}
       {isCreate ? null : (
         <Card title={t('WODE子账号管理授权分组')}>
+          {hasLoadingFailed ? <RetryMessage onRetry={() => void screen.queryChildUserDeviceClassify()} /> : null}
           {zhuZhangHaoFenZu.map(({ businessId, name, isFenPei }, n) => (
             <Touch
               key={businessId}

@@ -138,16 +138,27 @@ test.each([{}, 'none', [null, { businessId: 's1' }]])('survives a malformed list
   expect(editor.screen.state.ziZhangHao.businessId).toBe('s1');
 });
 
-test.each([{ success: false }, undefined])('offers to load the list again after the response %j', async answer => {
-  const { answers } = mockBackEnd({ [paths.list]: () => answer });
-  const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
-  screen.mount();
-  await runPendingWork();
-  expect(screen.state.hasLoadingFailed).toBe(true);
-  answers[paths.list] = { result: [subAccount] };
-  await screen.queryChildUserDeviceClassify();
-  expect(screen.state).toMatchObject({ hasLoadingFailed: false, zhangHaoLieBiao: [subAccount] });
-});
+test.each([{ success: false }, undefined])(
+  'offers to load the sub-accounts and their categories again after the response %j',
+  async answer => {
+    const { answers } = mockBackEnd({ [paths.list]: () => answer });
+    const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
+    screen.mount();
+    await runPendingWork();
+    expect(screen.state.hasLoadingFailed).toBe(true);
+    answers[paths.list] = { result: [subAccount] };
+    await screen.queryChildUserDeviceClassify();
+    expect(screen.state).toMatchObject({ hasLoadingFailed: false, zhangHaoLieBiao: [subAccount] });
+
+    for (const path of [paths.list, paths.categories]) {
+      const editor = await openEditor({ ziZhangHao: subAccount }, { [path]: () => answer });
+      expect(editor.screen.state.hasLoadingFailed).toBe(true);
+      editor.answers[path] = { result: [] };
+      await editor.screen.queryChildUserDeviceClassify();
+      expect(editor.screen.state.hasLoadingFailed).toBe(false);
+    }
+  },
+);
 
 test('keeps the deletion dialog open until the back end responds', async () => {
   const { answers, requests } = mockBackEnd({ [paths.list]: { result: [subAccount] } });

@@ -42,7 +42,7 @@ export class SubAccounts extends Screen {
   async queryChildUserDeviceClassify() {
     this.state.hasLoadingFailed = false;
     const endpoint = endpoints.queryChildUserDeviceClassify;
-    const answer = await this.loadOrShowError(endpoint, undefined, () => (this.state.hasLoadingFailed = true));
+    const answer = await this.loadOrShowError(endpoint, {}, () => (this.state.hasLoadingFailed = true));
     this.state.hasLoadingFailed = !answer;
     if (answer) this.state.zhangHaoLieBiao = parseSubAccounts(answer.result);
   }
