@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
 
-import { Screen } from '../../../navigation/Screen';
+import { observableState, Screen } from '../../../navigation/Screen';
 import { setLanguage } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../../testing/leaveApp';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { BusyOverlay } from './BusyOverlay';
+import { applyReport, toggleOptimistically } from './setOptimistically';
 
 class Page extends Screen {}
 const openPage = () => {
@@ -68,4 +69,20 @@ test('queries the device if there was no reply, but not during an upgrade', () =
   busy.showWithoutTimeout();
   busy.stopWaiting();
   expect(onUnanswered).toHaveBeenCalledOnce();
+});
+
+test('says only once that the device has missed a tap, even if the next report comes after the timeout', () => {
+  const page = openPage();
+  const busy = new BusyOverlay(page);
+  const state = observableState({ relay: 0 });
+  toggleOptimistically(page, state, 'relay', () => busy.caoZuoZhongEnable());
+  vi.advanceTimersByTime(10_000);
+  expect(toasts.middle?.text).toBe('Operation timeout');
+  toasts.middle = undefined;
+  applyReport(state, { relay: 0 });
+  expect(toasts.middle).toBeUndefined();
+  toggleOptimistically(page, state, 'relay', () => {});
+  vi.advanceTimersByTime(3000);
+  applyReport(state, { relay: 0 });
+  expect(toasts.middle).toMatchObject({ text: 'Operation timeout' });
 });

@@ -2,8 +2,8 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
 import { emit } from '../../../shell/events';
-import { t } from '../../../shell/i18n';
 import type { DeviceLink } from './DeviceLink';
+import { showTimeout } from './setOptimistically';
 
 /** How long the overlay waits for the device's reply, in ms. */
 const replyTimeout = 10_000;
@@ -52,7 +52,7 @@ export class BusyOverlay {
     this.cancelTimeout?.();
     this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => {
       if (!this.state.kaiGuanZheZhao) return;
-      if (!this.isUpgrade) this.screen.toast(t('SC1000168'));
+      if (!this.isUpgrade) showTimeout(this.screen);
       this.stopWaiting();
     });
   }

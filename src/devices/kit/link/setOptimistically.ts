@@ -50,10 +50,15 @@ interface UnconfirmedTap {
   screen: Screen;
   /** The broker had not acknowledged the command yet, because the connection is slow. */
   isConnectionSlow: boolean;
+  /** The value in `timeoutCounts` when the tap was rolled back. */
+  timeoutCount: number;
 }
 
 /** By state object and field: the tap that was rolled back, until the next report. */
 const unconfirmedTaps = new WeakMap<object, Record<PropertyKey, UnconfirmedTap | undefined>>();
+/** How often `showTimeout` was called for a screen. */
+const timeoutCounts = new WeakMap<Screen, number>();
+const getTimeoutCount = (screen: Screen) => timeoutCounts.get(screen) ?? 0;
 /**
  * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
  * may result from the tap, so it doesn't surprise the user.
@@ -92,7 +97,12 @@ export function setOptimistically<T extends object, N extends keyof T>(
     const mayHaveChanged = pending.isRepeated || pending.reported !== pending.value;
     if (!mayHaveChanged) return;
     // Check the connection before the screen sends its queries, which the broker has to acknowledge too.
-    setUnconfirmedTap({ value: pending.value, screen, isConnectionSlow: mqttClient.isAnswerPending });
+    setUnconfirmedTap({
+      value: pending.value,
+      screen,
+      isConnectionSlow: mqttClient.isAnswerPending,
+      timeoutCount: getTimeoutCount(screen),
+    });
     emit('unanswered', screen.navigation.key);
   };
   const setUnconfirmedTap = (unconfirmed?: UnconfirmedTap) =>
@@ -152,6 +162,12 @@ export function toggleOptimistically<T extends object>(
   setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
 }
 
+/** Says that the device has missed a command. The next report doesn't say it again for an earlier tap on the screen. */
+export function showTimeout(screen: Screen): void {
+  timeoutCounts.set(screen, getTimeoutCount(screen) + 1);
+  screen.toast(t('SC1000168'));
+}
+
 /** Shows a toast if the report says that the device has missed the command of a tap. */
 function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported: unknown) {
   const taps = unconfirmedTaps.get(state);
@@ -161,7 +177,8 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
   // On a slow connection, the command may still be on its way. The report is then older than the command.
   if (!isConfirmed && tap.isConnectionSlow && mqttClient.isAnswerPending) return;
   taps[name] = undefined;
-  if (!isConfirmed) tap.screen.toast(t('SC1000168'));
+  const wasShown = tap.timeoutCount !== getTimeoutCount(tap.screen);
+  if (!isConfirmed && !wasShown) showTimeout(tap.screen);
 }
 
 /**
