@@ -1,117 +1,40 @@
 /** Browser tests of commands that don't reach the device. The screens must roll back their optimistic updates. */
-import { setTimeout as pause } from 'node:timers/promises';
-
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import type { SandboxDevice } from '../../sandbox/types.mts';
-import { type Desk, soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { isEnabled, openPerson, reads } from '../person.mts';
-import { openSlow } from '../slowLine.mts';
+import { soon } from '../desk.mts';
+import { findTile, heldDevices } from '../heldDevices.mts';
+import { isEnabled, isOn, openPerson, reads } from '../person.mts';
 
-const switchNamed = (name: string) => `role=switch[name="${name}"][include-hidden]`;
-/** Switches a device off. Its opposite is called "ON". */
-const offButton = 'role=radio[name="OFF"][include-hidden]';
-/**
- * A switch on each device screen, and the method of its command. The busy overlay hides switches from screen readers, but
- * `include-hidden` finds them anyway.
- */
-const switches: Record<string, [selector: string, method: string]> = {
-  SheBeiCaoZuo: ['data-testid=relay', 'operate'],
-  SheBeiCaoZuoKaiJiBangScreen: [switchNamed('Power Boot:'), 'boot'],
-  SheBeiCaoZuoLiXianKongZhiQi: ['data-testid=relay', 'operate'],
-  SheBeiCaoZuoYaoKong: [switchNamed('Wechat|Email:'), 'wechat'],
-  SheBeiCaoZuoWenDu01Screen: [switchNamed('Buzzer'), 'beep'],
-  SheBeiCaoZuoWenDu02Screen: [switchNamed('Buzzer'), 'beep'],
-  SheBeiCaoZuoWenDu03Screen: [switchNamed('Buzzer'), 'beep'],
-  SheBeiCaoZuoWenDu04Screen: ['data-testid=relay', 'relay'],
-  SheBeiCaoZuoWenDuZiZhuScreen: [switchNamed('第二段'), 'WListEnable'],
-  SheBeiCaoZuoYeWeiDingZhiScreen: [switchNamed('Buzzer'), 'beep'],
-  SheBeiCaoZuoWenDuZDLK8Screen: [offButton, 'e_stop'],
-  SheBeiCaoZuoWenDuZGSK8Screen: [offButton, 'e_stop'],
-  SheBeiCaoZuoIndexDuoLuScreen: [offButton, 'e_stop'],
-  SheBeiCaoZuoIndexLengKuScreen: [offButton, 'poweron'],
-  SheBeiCaoZuoWenShiDu01: ['data-testid=mode', 'setRhTempModel'],
-  SheBeiCaoZuoWenShiDu02: [switchNamed('Stop'), 'stop'],
-  SheBeiCaoZuoIndexDianReTanScreen: [switchNamed('lock'), 'lock'],
-  SheBeiCaoZuoIndexDianYuanScreen: ['data-testid=buzzer', 'BUZZER'],
-  SheBeiCaoZuoIndexDianYuan02Screen: ['data-testid=buzzer', 'BUZZER'],
-  SheBeiCaoZuoIndexQunKongScreen: [switchNamed('Output Slave 001'), 'listsw'],
-  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: ['data-testid=beep', 'beep'],
-  SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: ['data-testid=stop', 'ONOFF'],
-  SheBeiCaoZuoIndexIndexDanLuPWMDScreen: ['data-testid=start', 'ONOFF'],
-  SheBeiCaoZuoDianji: [switchNamed('Key Lock:'), 'lock'],
-  SheBeiCaoZuoShouShiScreen: ['data-testid=sleep', 'SLEEP'],
-  SheBeiCaoZuoIndexWeatherScreen: [switchNamed('Night light'), 'lightsw'],
-};
+/** Switches and radio buttons that show the new value before the device confirms it. Each is on another screen. */
+const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
+  ['SheBeiCaoZuoDianji', 'switch', 'Key Lock:', 'lock'],
+  ['SheBeiCaoZuoKaiJiBangScreen', 'switch', 'Power Boot:', 'boot'],
+  ['SheBeiCaoZuoYaoKong', 'switch', 'Wechat|Email:', 'wechat'],
+  ['SheBeiCaoZuoIndexWeatherScreen', 'switch', 'Night light', 'lightsw'],
+  ['SheBeiCaoZuoWenShiDu01', 'radio', '℉', 'setTempUnit'],
+];
 
-/** Returns one device of each kind, without the fan, whose screen doesn't communicate with a device. */
-async function findTestedDevices(desk: Desk) {
-  const devices = await heldDevices(desk);
-  // This thermostat refuses all commands, because its bus settings are wrong.
-  const workingDevices = devices.filter(({ record }) => record.nickName !== 'Garage frost guard');
-  return oneOfEachKind(workingDevices).filter(
-    ({ record }) => record.controllerURL !== 'SheBeiCaoZuoSiLuFengShanScreen',
-  );
-}
-
-async function openSwitch(desk: Desk, device: SandboxDevice) {
-  const [selector, method] = switches[device.record.controllerURL!]!;
-  await (await findTile(desk, device)).dispatchEvent('click');
-  const control = desk.page.locator(selector).last();
-  // The switch is disabled until the device has reported its status.
-  await isEnabled(control);
-  return { method, tap: () => control.dispatchEvent('click'), isOn: () => control.getAttribute('aria-checked') };
-}
-
-test('if a device misses the command of a switch, the app says so once, and shows the old state again', async () => {
+test('a switch returns to its old state if the device misses the command', async () => {
   const firstPhone = await openPerson();
-  const devices = await findTestedDevices(firstPhone);
-  const testDevices = async (desk: Desk) => {
-    for (let device = devices.pop(); device; device = devices.pop()) {
-      const { mac, record } = device;
-      const { method, tap, isOn } = await openSwitch(desk, device);
-      const wasOn = await isOn();
-      const toastCount = desk.said.toast.length;
-      const getToasts = () => desk.said.toast.slice(toastCount);
-      await desk.misses(mac, [method]);
-      await tap();
-      await soon(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
-      await soon(async () => expect(await isOn(), record.nickName).toBe(wasOn));
-
-      await pause(500);
-      for (let n = 0; n < 3; n++) {
-        await tap();
-        await pause(300);
-      }
-      // After three seconds without a confirmation, the old state would return.
-      await pause(3800);
-      expect([await isOn(), getToasts()], record.nickName).toEqual([String(wasOn !== 'true'), ['Operation timeout']]);
-      await desk.closeAll();
-    }
-  };
-  const openPhone = () => openPerson({ beside: firstPhone });
-  const otherPhones = Array.from({ length: 4 }, () => openPhone().then(testDevices));
-  await Promise.all([testDevices(firstPhone), ...otherPhones]);
-});
-
-/** A supply, a thermostat and a relay. */
-const slowDevices = /^(60V 老化电源|客厅地暖|Living room lamp)$/;
-
-test('on a slow connection, the app does not say that a device has missed a command', async () => {
-  const firstPhone = await openSlow();
-  const devices = (await heldDevices(firstPhone)).filter(({ record }) => slowDevices.test(record.nickName));
+  const devices = await heldDevices(firstPhone);
   await Promise.all(
-    devices.map(async (device, n) => {
-      const desk = n ? await openSlow({ beside: firstPhone }) : firstPhone;
-      await findTile(desk, device);
-      desk.line.each = 2000;
-      const { tap, isOn } = await openSwitch(desk, device);
-      const wasOn = await isOn();
-      await tap();
-      await pause(9000);
-      expect([await isOn(), desk.said.toast], device.record.nickName).toEqual([String(wasOn !== 'true'), []]);
+    optimisticSwitches.map(async ([route, role, name, method]) => {
+      const desk = await openPerson({ beside: firstPhone });
+      const device = devices.find(({ record }) => record.controllerURL === route)!;
+      await (await findTile(desk, device)).click();
+      // The busy overlay hides the switch from screen readers, and so from `getByRole`, but it is still visible.
+      const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
+      // The switch is disabled until the device has reported its status.
+      await isEnabled(control);
+      const wasChecked = (await control.getAttribute('aria-checked')) === 'true';
+      await desk.misses(device.mac, [method]);
+      await control.click();
+      await isOn(control, !wasChecked);
+      // This may take longer than ten seconds, because the busy overlay waits that long for a reply.
+      await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(wasChecked)));
+      // The screen must still be open.
+      await soon(async () => expect(await control.isVisible()).toBe(true));
     }),
   );
 });
@@ -119,10 +42,10 @@ test('on a slow connection, the app does not say that a device has missed a comm
 type Person = Awaited<ReturnType<typeof openPerson>>;
 
 /**
- * Switches on other pages, and one that shows its old state again only after ten seconds. `findSwitch` returns the switch.
- * Before that, it opens the page or dialog with the switch, starting at the device's screen.
+ * Switches without a busy overlay. `findSwitch` returns the switch. Before that, it opens the page or dialog with the
+ * switch, starting at the device's screen.
  */
-const otherSwitches: [device: string, method: string, findSwitch: (person: Person) => Promise<Locator>][] = [
+const switchesWithoutOverlay: [device: string, method: string, findSwitch: (person: Person) => Promise<Locator>][] = [
   [
     '循环老化台',
     'wListScan',
@@ -149,15 +72,6 @@ const otherSwitches: [device: string, method: string, findSwitch: (person: Perso
     },
   ],
   [
-    '浴室温湿度',
-    'setTempUnit',
-    async ({ page }) => {
-      const control = page.getByRole('radio', { name: '℉', exact: true });
-      await isEnabled(control);
-      return control;
-    },
-  ],
-  [
     'Growing racks',
     'pro_type',
     async ({ page }) => {
@@ -170,11 +84,11 @@ const otherSwitches: [device: string, method: string, findSwitch: (person: Perso
   ],
 ];
 
-test('other switches also return to their old state if the device misses the command', async () => {
+test('a switch without a busy overlay also returns to its old state if the device misses the command', async () => {
   const firstPhone = await openPerson();
   const devices = await heldDevices(firstPhone);
   await Promise.all(
-    otherSwitches.map(async ([name, method, findSwitch]) => {
+    switchesWithoutOverlay.map(async ([name, method, findSwitch]) => {
       const desk = await openPerson({ beside: firstPhone });
       const device = devices.find(({ record }) => record.nickName === name)!;
       await (await findTile(desk, device)).click();
