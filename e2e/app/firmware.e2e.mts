@@ -10,12 +10,19 @@ const supply = 'A4:C1:38:00:F1:3F';
 const generator = 'A4:C1:38:00:00:17';
 
 test.concurrent('after a failed upgrade of a Wi-Fi module, a second try installs the new version', async () => {
-  const { url, page, errors, picture, device, devices, open } = await openDesk();
+  const { url, page, errors, picture, device, devices, open, closeOne } = await openDesk();
   const { record } = (await devices()).find(({ mac }) => mac === supply)!;
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
   const messages: string[] = [];
   broker.on('message', (_, text) => messages.push(text.toString()));
   await broker.subscribeAsync(`returnisonline${supply}`);
+
+  // Only V1.0.9 must be paired again after an upgrade.
+  const pairingHint = page.getByText(/Please re pair the device/);
+  await open('WIFIFirmwareUpgradeScreen', { ...record, guJianVersion: 'V1.0.9' });
+  await pairingHint.waitFor();
+  await closeOne();
+  await waitForUpgradePageToClose(page);
 
   await open('WIFIFirmwareUpgradeScreen', { ...record, guJianVersion: 'V1.3.3' });
   await device(supply, { fail: { stage: 2, err: 9 } });
@@ -27,6 +34,7 @@ test.concurrent('after a failed upgrade of a Wi-Fi module, a second try installs
   await device(supply, { upgradeRestsAt: { stage: 2, percent: 4 } });
   await page.getByRole('button', { name: 'Update again' }).click();
   await page.getByText('Downloading [40%]').waitFor();
+  expect(await pairingHint.count()).toBe(0);
   await picture('firmware-wifi');
   await device(supply, { upgradeRestsAt: null });
   await waitForUpgradePageToClose(page);

@@ -2,13 +2,14 @@
 import { createScreen } from '../../navigation/createScreen';
 import { joinTexts, t } from '../../shell/i18n';
 import { Card, Row } from '../../widgets/Page';
+import { losesNetworkInUpgrade } from '../kit/firmware/firmware';
 import { UpgradeRing } from './UpgradeProgress';
 import { Hint, NewVersionHint, UpgradePage, VersionComparison } from './UpgradePage';
 import { WIFIFirmwareUpgradeScreen } from './WIFIFirmwareUpgradeScreen';
 
 const WifiUpgradeView = ({ screen }: { screen: WIFIFirmwareUpgradeScreen }) => {
   const { uiState, percent } = screen.run.state;
-  const offline = t('DIANYUANWIFI升级后设备会下线');
+  const pairingHint = losesNetworkInUpgrade(screen.currentVersion) ? t('DIANYUANWIFI升级后设备会下线') : '';
   return (
     <UpgradePage
       screen={screen}
@@ -18,7 +19,7 @@ const WifiUpgradeView = ({ screen }: { screen: WIFIFirmwareUpgradeScreen }) => {
     >
       <VersionComparison screen={screen} />
       {uiState === 'idle' ? (
-        <NewVersionHint screen={screen} extraText={`\n${offline}`} />
+        <NewVersionHint screen={screen} extraText={pairingHint && `\n${pairingHint}`} />
       ) : (
         <UpgradeRing
           run={screen.run}
@@ -28,7 +29,7 @@ const WifiUpgradeView = ({ screen }: { screen: WIFIFirmwareUpgradeScreen }) => {
           latestVersion={screen.latestVersion}
         />
       )}
-      {uiState === 'running' ? <Hint>{offline}</Hint> : null}
+      {uiState === 'running' && pairingHint ? <Hint>{pairingHint}</Hint> : null}
       {uiState === 'done' ? (
         <Card>
           <Row label={t('WIFISJ升级前')} value={screen.currentVersion} />

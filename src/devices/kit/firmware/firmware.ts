@@ -29,6 +29,9 @@ export function compareVersions(first: string, second: string): number {
 export const isAtLeastVersion = (version: string, firstVersion: string): boolean =>
   compareVersions(version, firstVersion) >= 0;
 
+/** Whether an upgrade makes a Wi-Fi module forget its network. Only V1.0.9 does. The device must then be paired again. */
+export const losesNetworkInUpgrade = (version: string): boolean => compareVersions(version, 'V1.0.9') === 0;
+
 /** An unknown `current` version is "--". */
 export const isUpToDate = (current: string, latest: string | undefined): boolean =>
   !latest || isAtLeastVersion(current, latest);
