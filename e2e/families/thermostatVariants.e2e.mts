@@ -127,6 +127,17 @@ test.concurrent('the segments and the emergency stop of a program work, also aft
   await desk.visitSettings();
   expect(desk.errors).toEqual([]);
 
+  await page.getByTestId('header-button').click();
+  await page.getByRole('radio', { name: 'Manual' }).click();
+  await page.getByRole('radio', { name: 'Manual', checked: true }).first().waitFor();
+  await desk.back();
+  await page.getByTestId('settings-page').waitFor({ state: 'detached' });
+  await reads(page.getByTestId('reading'), '60.0℃');
+  await reads(page.getByTestId('stop'), 'Stop work');
+  await desk.picture('thermostat-program-manual');
+  await page.getByRole('radio', { name: 'Auto' }).click();
+  await page.getByTestId('step1').waitFor();
+
   await desk.clearLog();
   await desk.breakBroker(3600);
   await page.getByRole('switch', { name: '第三段' }).click();

@@ -19,7 +19,7 @@ import { getCustomLabel } from '../link/models';
 import type { ThermostatStatus } from '../link/status';
 import { CurrentReading, DirectionSelector, CurrentStateRow, RelayStateIndicator } from '../panels/AutoPanel';
 import { CalibrationDialog, EmergencyStopDialog } from '../panels/dialogs';
-import { ProductLabel } from '../panels/Reading';
+import { ModeHeader, ProductLabel } from '../panels/Reading';
 import { EmergencyStopRow } from '../panels/ThresholdCard';
 import { KeyboardInput } from '../panels/KeyboardInput';
 import { ValueRow } from '../panels/ValueRow';
@@ -91,8 +91,20 @@ const SegmentCard = observer(({ screen: { program, fields }, status, segment }: 
   );
 });
 
+/** In manual mode, the thermostat doesn't run the program. */
+const ManualCard = observer(({ screen: { link, switches, calibration } }: Pick<Props, 'screen'>) => (
+  <Card>
+    <ModeHeader link={link} mode="M" switches={switches} />
+    <CurrentStateRow link={link} workState={<RelayStateIndicator link={link} />}>
+      <CurrentReading link={link} calibration={calibration} />
+    </CurrentStateRow>
+    <EmergencyStopRow switches={switches} runningIcon="play" />
+  </Card>
+));
+
 const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
   const { status } = screen.link.state;
+  if (status?.mode === 'M') return <ManualCard screen={screen} />;
   return status?.mode === 'A' ? (
     <>
       <StatusCard screen={screen} status={status} />
