@@ -54,6 +54,7 @@ export class RunLogThermostat extends Screen<DeviceParams> {
     /** The periods of the last seven days, newest first. */
     ytlLog: [] as readonly Period[],
   });
+  private hasShownError = false;
   readonly device = deviceFromParams(this);
   readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
     onInchingReport: (mode, seconds) => this.inching.applyReport(mode, seconds),
@@ -69,7 +70,7 @@ export class RunLogThermostat extends Screen<DeviceParams> {
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,
     colouredByState: true,
-    onError: error => alert('', error),
+    onError: error => this.showError(error),
     onLoaded: () => void this.getYLTLog(),
   });
 
@@ -89,18 +90,25 @@ export class RunLogThermostat extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** Shows the first error. The chart and the periods are loaded again on each return, which would repeat the alert. */
+  private showError(error: string) {
+    if (!this.hasShownError) alert('', error);
+    this.hasShownError = true;
+  }
+
   /**
    * Loads the periods from the topic "YLT" of the cloud log. Not needed after the screen has closed, because the
    * periods aren't stored on the phone.
    */
   private async getYLTLog() {
     const periods: Period[] = [];
-    await this.history.readLogPages('YLT', this.history.startTime, records => {
+    const isComplete = await this.history.readLogPages('YLT', this.history.startTime, records => {
       for (const record of records) {
         const period = parsePeriod(record);
         if (period) periods.push(period);
       }
     });
-    this.state.ytlLog = periods;
+    // An incomplete result must not replace older periods, which would disappear.
+    if (isComplete || !this.state.ytlLog.length) this.state.ytlLog = periods;
   }
 }

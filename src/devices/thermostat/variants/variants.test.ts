@@ -331,17 +331,22 @@ test.each([
   },
 );
 
-test('loads the periods even if the chart could not be loaded', async () => {
+test('loads the periods even without the chart, keeps them during an outage, and shows only one alert', async () => {
   const periods = [3, '1', 2].map(bt => ({ __time__: time - 60, bt, rl: '125' }));
   backEnd.answers['/logstores/wenshidu'] = ({ query }) => {
     const isChartRequest = query.topic === 'WSD';
     if (isChartRequest) return undefined;
     return query.offset === '0' ? periods : [];
   };
-  const { state } = open(RunLog);
-  await vi.waitFor(() =>
-    expect(state.ytlLog.map(period => `${period.state} ${period.minutes}`)).toEqual(['on 125', 'alarm 125']),
-  );
+  const { state, history } = open(RunLog);
+  const expectPeriods = () =>
+    expect(state.ytlLog.map(period => `${period.state} ${period.minutes}`)).toEqual(['on 125', 'alarm 125']);
+  await vi.waitFor(expectPeriods);
+  // Both logs are loaded again when the user returns to the screen.
+  backEnd.answers['/logstores/wenshidu'] = () => undefined;
+  await history.chaXunShuJu();
+  await advanceTime();
+  expectPeriods();
   expect(alerts.map(({ message }) => message)).toEqual(['TypeError: no answer']);
 });
 
