@@ -68,11 +68,17 @@ test.each<[keys: string, options?: Partial<KeypadOptions>]>([
   ['-1200.5', { allowNegative: true }],
   ['1500', { unit: 'Hz', frequency: true }],
   ['151', { unit: 'KHz', frequency: true }],
-])('refuses to confirm %s if only its first digits are allowed', (keys, options) => {
+])('shows %s in red and refuses to confirm it if only its first digits are allowed', (keys, options) => {
   onConfirm.mockClear();
   onTooManyDigits.mockClear();
   render(keypad({ title: 'Set', value: '60', ...options }));
+  const getColor = () => getComputedStyle(screen.getByTestId('keypad-value').firstElementChild!).color;
+  tap('1');
+  const normalColor = getColor();
+  tap('⌫');
   Array.from(keys, tap);
+  expect(displayedText()).toContain(keys);
+  expect(getColor()).not.toBe(normalColor);
   tap('Confirm');
   expect([onTooManyDigits, onConfirm].map(callback => callback.mock.calls.length)).toEqual([1, 0]);
 });

@@ -6,7 +6,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { keepFocusProps, useKeyPress } from '../../platform/input/useKeyPress';
 import { t } from '../../shell/i18n';
 import { normalizeNumberText } from '../entry/normalizeNumberText';
-import { getFreqMode, handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
+import { getFreqMode, handleFreqKeyPress, isFreqTooHigh, normalizeKHzInput } from './frequencyRules';
 import {
   createEntry,
   handleKeyPress,
@@ -37,8 +37,8 @@ export interface WenDuKeyboardProps extends KeypadOptions {
    */
   onConfirm: (input: string, unit: string) => void;
   /**
-   * Runs instead of `onConfirm` if the user has typed more digits before the point than the keypad allows. This callback
-   * must close the keypad too.
+   * Runs instead of `onConfirm` if the user has typed more digits before the point than allowed, or a frequency that is too
+   * high. This callback must close the keypad too.
    */
   onTooManyDigits: () => void;
   /**
@@ -79,7 +79,10 @@ function Keypad(props: WenDuKeyboardProps) {
     setUnit(newUnit);
     setEntry(createEntry());
   };
-  const confirmEntry = () => (hasTooManyDigits(entry) ? props.onTooManyDigits() : props.onConfirm(finalInput, unit));
+  const isTooHigh =
+    entry.hasEdited &&
+    (frequencyMode ? isFreqTooHigh(entry.input, frequencyMode) : hasTooManyDigits(entry.input, props));
+  const confirmEntry = () => (isTooHigh ? props.onTooManyDigits() : props.onConfirm(finalInput, unit));
   useKeyPress(key => {
     const normalizedKey = normalizeNumberText(key);
     if (normalizedKey === 'Enter') confirmEntry();
@@ -113,7 +116,9 @@ function Keypad(props: WenDuKeyboardProps) {
           </Text>
           <Text testID="keypad-value" style={styles.value}>
             {entry.input ? (
-              <Text style={[styles.value, !entry.hasEdited && styles.replaceable]}>{entry.input}</Text>
+              <Text style={[styles.value, !entry.hasEdited && styles.replaceable, isTooHigh && styles.tooHigh]}>
+                {entry.input}
+              </Text>
             ) : (
               <Text style={[styles.value, styles.placeholder]}>0</Text>
             )}{' '}
@@ -213,6 +218,7 @@ const styles = StyleSheet.create({
   placeholder: { fontWeight: '400', color: colors.quiet },
   /** Looks like selected text, because the first digit replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
+  tooHigh: { color: colors.bad },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
   digitKeys: { flex: 7, gap },
   actionKeys: { flex: 3, gap },

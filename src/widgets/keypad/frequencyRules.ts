@@ -8,10 +8,15 @@ export function getFreqMode(unit: string): FreqMode | undefined {
   return mode === 'hz' || mode === 'khz' ? mode : undefined;
 }
 
+/** The texts that the user can type. Some of these numbers are too high. */
 const allowedTexts: Record<FreqMode, RegExp> = {
-  hz: /^[1-9]\d{0,2}$/,
-  khz: /^([1-9](\.\d{0,2})?|[1-9]\d(\.\d?)?|1[0-4]\d|150)$/,
+  hz: /^[1-9]\d{0,5}$/,
+  khz: /^([1-9](\.\d{0,2})?|[1-9]\d(\.\d?)?|[1-9]\d{2,5})$/,
 };
+const maxFrequencies: Record<FreqMode, number> = { hz: 999, khz: 150 };
+
+/** Whether the frequency is too high to be confirmed. */
+export const isFreqTooHigh = (text: string, mode: FreqMode): boolean => Number(text) > maxFrequencies[mode];
 
 export const handleFreqKeyPress = (entry: KeypadEntry, key: string, mode: FreqMode): KeypadEntry =>
   applyKey(entry, key, ({ input, hasEdited }) => {

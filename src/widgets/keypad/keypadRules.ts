@@ -13,7 +13,7 @@ export interface KeypadLimits {
   allowNegative?: boolean;
   /** Without it, any number of decimals is allowed. */
   decimalPlaces?: number | null;
-  /** Without it, or if it is 0, three digits are allowed before the point. */
+  /** Without it, or if it is 0, three digits are allowed before the point. The user can type more, but not confirm them. */
   maxIntegerDigits?: number;
   /** Replaces the three limits above by the rules in `frequencyRules.ts` for the selected unit, Hz or kHz. */
   frequency?: boolean;
@@ -59,14 +59,15 @@ export function applyKey(
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
-/** Whether the user has typed more digits before the point than are allowed, so that `input` has only the first of them. */
-export const hasTooManyDigits = ({ input, hasEdited, refusedKeys = '' }: KeypadEntry): boolean =>
-  hasEdited && /^-?\d+$/.test(input) && /^\d/.test(refusedKeys);
+/** How many digits more than allowed the user can type before the point. The display has no space for any number of them. */
+export const maxExcessDigits = 3;
 
-const getIntegerPart = (text: string): string => text.replace(/^-/, '').split('.')[0]!;
+const countExcessDigits = (text: string, maxIntegerDigits?: number): number =>
+  text.replace(/^-|\..*/g, '').length - (maxIntegerDigits || 3);
 
-const isIntegerPartValid = (text: string, maxIntegerDigits?: number): boolean =>
-  getIntegerPart(text).length <= (maxIntegerDigits || 3);
+/** Whether the text has more digits before the point than are allowed. */
+export const hasTooManyDigits = (text: string, { maxIntegerDigits }: KeypadLimits): boolean =>
+  countExcessDigits(text, maxIntegerDigits) > 0;
 
 export const handleKeyPress = (entry: KeypadEntry, key: string, limits: KeypadLimits): KeypadEntry =>
   applyKey(entry, key, currentEntry => textAfterKey(currentEntry, key, limits));
@@ -89,8 +90,7 @@ function textAfterPoint({ input, hasEdited }: KeypadEntry, limits: KeypadLimits)
   // The first key can be a point even where no decimals are allowed, but then no digit can follow.
   if (!hasEdited) return '0.';
   if (input.includes('.') || limits.decimalPlaces === 0) return undefined;
-  const newText = input === '' || input === '-' ? `${input}0.` : `${input}.`;
-  return isIntegerPartValid(newText, limits.maxIntegerDigits) ? newText : undefined;
+  return input === '' || input === '-' ? `${input}0.` : `${input}.`;
 }
 
 function textAfterDigit({ input, hasEdited }: KeypadEntry, digit: string, limits: KeypadLimits): string | undefined {
@@ -101,5 +101,5 @@ function textAfterDigit({ input, hasEdited }: KeypadEntry, digit: string, limits
   const hasDecimalLimit = decimalPlaces != null && decimalPlaces >= 0;
   if (decimals !== undefined && hasDecimalLimit && decimals.length >= decimalPlaces) return undefined;
   const newText = input + digit;
-  return isIntegerPartValid(newText, maxIntegerDigits) ? newText : undefined;
+  return countExcessDigits(newText, maxIntegerDigits) <= maxExcessDigits ? newText : undefined;
 }

@@ -45,7 +45,7 @@ export class Keypad {
     request.send(number, { typed, unit: unit ?? request.unit ?? '' });
   }
 
-  /** Discards an entry that is longer than the keypad allows. The keypad shows only its first digits. */
+  /** Discards an entry with more digits than the keypad allows. */
   refuseTooManyDigits(): void {
     this.close();
     this.screen.toast(t('DIANJI输入数值错误'));
