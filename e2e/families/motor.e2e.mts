@@ -217,6 +217,7 @@ test.concurrent("a fan's duty cycle and alarm limits can be set, and its edited 
   const { page, field } = desk;
   await page.getByText('Workshop').click();
   await page.getByTestId(`tile-${fan}`).click();
+  await page.getByText(/^This page is a demo/).waitFor();
   await page.getByRole('radio', { name: '手动' }).click();
   await drag(page.getByRole('slider'), 1);
   await reads(page.getByTestId('facts'), '100.0%');

@@ -155,8 +155,9 @@ export class PianoController extends ClimateController {
     );
   }
 
+  /** During an alarm, the relay can only be switched off. */
   kaiGuan({ state, index }: Channel) {
-    if (state.hasAlarm) this.toast(t('GANGQIN无法操作'));
+    if (state.hasAlarm && !state.kaiGuan) this.toast(t('GANGQIN无法操作'));
     else toggleOptimistically(this, state, 'kaiGuan', newValue => this.commonArrayMessage('relay', [index, newValue]));
   }
 

@@ -186,6 +186,7 @@ const HistoryCard = observer(({ fan: { state } }: { fan: Fan }) =>
 
 const FanView = ({ screen: fan }: { screen: Fan }) => (
   <Page>
+    <Text style={styles.demoNote}>{t('页面仅供演示')}</Text>
     <TempCard fan={fan} />
     <FansCard fan={fan} />
     <ModeCard fan={fan} />
@@ -198,6 +199,7 @@ export default createScreen(Fan, FanView);
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  demoNote: { marginHorizontal: 16, marginVertical: 4, textAlign: 'center', color: colors.bad },
   indicator: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'space-between', paddingVertical: 14 },
   padded: { paddingVertical: 16, gap: 16 },
   mode: { paddingVertical: 16, gap: 4 },
