@@ -133,6 +133,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     channel.state.selectShangDianVisable = false;
     this.busy.caoZuoZhongEnable();
     this.upShangDianStatus(channel, code);
+    this.busy.hideOnlyIf(() => channel.state.shangDianStatus === code);
   }
 
   /** Upgrades the firmware of the Wi-Fi module. The overlay disappears after ten seconds, but the upgrade continues. */

@@ -231,6 +231,8 @@ export class TwoRelayController extends ClimateController {
       const code = parsePowerOnState(itemAt(commandContent, channel.index));
       if (code !== undefined) channel.applyPowerOnState(code);
     }
+    // A single `state` doesn't say to which channel it belongs, so it confirms any command.
+    if (!Array.isArray(commandContent)) this.busy.hideOnlyIf(() => true);
     this.busy.hide();
   }
 

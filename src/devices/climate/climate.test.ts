@@ -302,6 +302,33 @@ describe('the two-relay controller', () => {
     );
   });
 
+  test('if inching is off, a hold time of 0 is replaced by the stored one, because the device would ignore the command', () => {
+    const screen = openReporting();
+    sendReport('selflock', '{commandContent:[1,1,125]}');
+    const { form } = screen.inchings[1];
+    form.changeSettings({ jiDianQiZiSuoZhuangTai: false, baoChiShiJianFen: '0', baoChiShiJian: '0' });
+    screen.jiDianQiZiSuoUpdate(screen.humidity);
+    expect(takeCommands()).toEqual([jsonCommand('/setselflock', 'setselflock', '["1","0","125"]')]);
+  });
+
+  test('only the report of the new power-on state hides the overlay, or one that names no channel', () => {
+    const screen = openReporting();
+    const unrelatedReports = () => {
+      sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
+      sendReport('sdstatus', '{commandContent:[2,0]}');
+    };
+    screen.setPowerOnState(screen.humidity, 1);
+    unrelatedReports();
+    expect(isOverlayShown(screen)).toBe(true);
+    vi.advanceTimersByTime(10_000);
+    expect([takeToast(), isOverlayShown(screen)]).toEqual(['Operation timeout', false]);
+    for (const reply of ['{commandContent:[2,1]}', '{state:2}']) {
+      screen.setPowerOnState(screen.humidity, 1);
+      sendReport('sdstatus', reply);
+      expect(isOverlayShown(screen)).toBe(false);
+    }
+  });
+
   test('only the humidity accepts a typed hold time of 0, and the overlay ends when inching is saved, or after ten seconds', () => {
     const screen = openReporting();
     for (const inching of screen.inchings) {
@@ -434,10 +461,17 @@ describe('the piano', () => {
     expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
   });
 
-  test('refuses to switch a relay during an alarm, and to send a second offset while a command runs', () => {
-    const screen = openOnline({ 6: 1, 16: 1 });
+  test('during an alarm, a relay can only be switched off', () => {
+    const screen = openOnline({ 6: 1 });
     screen.kaiGuan(screen.temperature);
-    expect(takeToast()).toMatch(/in alarm state/);
+    expect([takeToast(), takeCommands()]).toEqual([undefined, [command('relay', '[0,0]')]]);
+    report({ 2: 0, 6: 1 });
+    screen.kaiGuan(screen.temperature);
+    expect([takeToast(), takeCommands()]).toEqual([expect.stringContaining('in alarm state'), []]);
+  });
+
+  test('refuses to send a second offset while a command runs', () => {
+    const screen = openOnline({ 16: 1 });
     for (const text of ['1', '2']) calibrate(screen, screen.humidity, text);
     expect([screen.humidity.state.isShowJiaoZheng, takeCommands()]).toEqual([true, [command('fix-h', '1')]]);
   });

@@ -67,7 +67,10 @@ export class HeatingPad extends Screen<DeviceParams> {
         this.state.status = undefined;
         this.cancelTemperatureDrag();
       },
-      [`PROWT${this.mac}`]: report => this.onReport(report),
+      [`PROWT${this.mac}`]: report => {
+        this.onReport(report);
+        this.busy.hide();
+      },
       [`ClientProducerToServer${this.mac}`]: ({ param }) => {
         if (param !== undefined) this.upgrade.applyResultCode(param);
       },
@@ -139,6 +142,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     if (!this.state.status) return;
     Object.assign(this.state, { temp, tempSliding: false });
     this.commonSingleMessage('s_temp', temp);
+    this.busy.hideOnlyIf(() => this.state.status?.setPoint === temp);
   }
 
   /** Upgrades the firmware of the Wi-Fi module, without asking for confirmation and without an overlay. */

@@ -75,15 +75,19 @@ test("reports don't move a slider while the user drags it, and only messages fro
   network.deliver(statusText({ 0: 33, 2: 41 }));
   expect([pad.state.temp, pad.state.status?.temperature]).toEqual([55, '33']);
   pad.setTemperature(56);
-  network.deliver(statusText({ 2: 57 }));
-  expect([takeBrokerCalls(mac), pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([
-    [command('s_temp', 56)],
-    57,
-    true,
-  ]);
+  network.deliver(statusText({ 2: 56 }));
+  expect([takeBrokerCalls(mac), pad.busy.state.kaiGuanZheZhao]).toEqual([[command('s_temp', 56)], true]);
   deliver('PROWT', '{');
-  deliver('PROWT', '{"param":3}');
-  expect([pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([57, false]);
+  expect([pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([56, false]);
+});
+
+test('if the pad misses a new set point, a report with the old one does not hide the overlay, and a toast says so', () => {
+  deliver('PROWT', statusText());
+  pad.setTemperature(56);
+  deliver('PROWT', statusText());
+  expect(pad.busy.state.kaiGuanZheZhao).toBe(true);
+  vi.advanceTimersByTime(10_000);
+  expect([pad.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
 });
 
 test('shows no values while the pad is offline, and queries them when it is back', async () => {

@@ -372,6 +372,44 @@ test('if a device misses the setting of a dialog or a switch, its screen is bloc
   }
 });
 
+test.each<[string, new (...params: never[]) => RelaySwitch | OfflineController, reports: [string, string][]]>([
+  [
+    'relay',
+    RelaySwitch,
+    [
+      ['returnsdstatus', '{"state":2}'],
+      ['returnselflock', '{"param":[0,5]}'],
+      ['returnnowstatus', '{"switch":"open"}'],
+    ],
+  ],
+  ['offline controller', OfflineController, [['ClientProducerToServer', '{"param":[1,2,1,0,5,0,0,0]}']]],
+])(
+  '%s: if the device misses a setting, unrelated reports do not hide the overlay, and a toast says so',
+  (_, Class, reports) => {
+    const screen = openDeviceScreen(Class as typeof RelaySwitch, device);
+    deliver('returnisonline', '{"isOnLine":true}');
+    const sendReports = () => reports.forEach(([topicPrefix, text]) => deliver(topicPrefix, text));
+    sendReports();
+    for (const save of [
+      () => {
+        screen.powerOn.choose(1);
+        screen.powerOn.confirm();
+      },
+      () => {
+        screen.inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: true });
+        screen.jiDianQiZiSuoUpdate();
+      },
+    ]) {
+      save();
+      vi.advanceTimersByTime(1000);
+      sendReports();
+      expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([true, undefined]);
+      vi.advanceTimersByTime(10_000);
+      expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
+    }
+  },
+);
+
 test('hold times are limited while the user types, and an empty hold time is only saved if inching is off', () => {
   const screen = openDeviceScreen(RelaySwitch, device);
   const { inching } = screen;

@@ -344,7 +344,7 @@ test('saves inching only after the device has reported it, and keeps what the us
   expect(takeModuleCommands()).toEqual([inchingQuery, inchingQuery]);
   reportInching('[0,0]');
   inching.jiDianQiZiSuoUpdate();
-  expect(takeModuleCommands()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,0]}']);
+  expect(takeModuleCommands()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,0]}', inchingQuery]);
 
   inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: true });
   inching.setMinutes('1');
@@ -354,7 +354,34 @@ test('saves inching only after the device has reported it, and keeps what the us
   inching.jiDianQiZiSuoUpdate();
   reportInching('[0,5]');
   await advanceTime();
-  expect(takeModuleCommands()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[1,90]}']);
+  expect(takeModuleCommands()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[1,90]}', inchingQuery]);
+});
+
+test('the overlay waits until the thermostat has stored inching or the power-on state, and a toast says if it has not', async () => {
+  const screen = openReporting();
+  const { busy } = screen.link;
+  const reportSettings = (inching: string, powerOn: number) => {
+    deliver('ClientProducerToServer', `{"method":"rself","param":${inching}}`);
+    sendStatus({ 2: powerOn });
+  };
+  reportSettings('[1,65]', 2);
+  const saveInching = () => {
+    screen.inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: false });
+    screen.inching.jiDianQiZiSuoUpdate();
+  };
+  for (const save of [saveInching, () => screen.switches.setPowerOnState('0')]) {
+    save();
+    reportSettings('[1,65]', 2);
+    expect(busy.state.kaiGuanZheZhao).toBe(true);
+    await advanceTime(10_000);
+    expect([busy.state.kaiGuanZheZhao, toasts.top?.text]).toEqual([false, 'Operation timeout']);
+    await advanceTime(10_000);
+    expect(toasts.top).toBeUndefined();
+    save();
+    reportSettings('[0,65]', 0);
+    expect(busy.state.kaiGuanZheZhao).toBe(false);
+    reportSettings('[1,65]', 2);
+  }
 });
 
 test('turns the emergency stop on after the confirmation, even if another phone has just done so', () => {

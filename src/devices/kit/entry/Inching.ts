@@ -34,7 +34,7 @@ export class Inching {
   constructor(
     private readonly screen: Screen,
     /** Queries the inching setting of the device. */
-    private readonly getJiDianQiZiSuo: () => void,
+    protected readonly getJiDianQiZiSuo: () => void,
   ) {
     // The query of the open dialog may have been lost with the connection.
     screen.onFirstShown(() =>
@@ -73,12 +73,12 @@ export class Inching {
 
   /**
    * The setting as devices store it. It includes the hold time even if inching is off: the reported one if the typed one is
-   * incomplete, because the dialog hides both fields. `seconds` is NaN if one of them contains no number.
+   * incomplete or 0, because the dialog hides both fields. `seconds` is NaN if one of them contains no number.
    */
   get setting() {
     const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;
     const typedSeconds = toSeconds(this.holdTime);
-    const seconds = mode === 0 && Number.isNaN(typedSeconds) ? toSeconds(this.form.reported) : typedSeconds;
+    const seconds = mode === 0 && !typedSeconds ? toSeconds(this.form.reported) : typedSeconds;
     return { mode, seconds };
   }
 
@@ -90,9 +90,16 @@ export class Inching {
     this.close();
     busy.caoZuoZhongEnable();
     link.sendCommand(() => {
-      this.sentSeconds = mode * seconds;
+      this.waitUntilStored(busy, mode * seconds);
       send(mode, seconds);
     });
+  }
+
+  /** Shows the overlay until the device reports this hold time, or with 0 that inching is off. */
+  protected waitUntilStored(busy: BusyOverlay, sentSeconds: number): void {
+    this.sentSeconds = sentSeconds;
+    busy.caoZuoZhongEnable();
+    busy.hideOnlyIf(() => this.sentSeconds === undefined);
   }
 
   /** The dialog stays open if it shows the hold time, so that the user can correct it. */

@@ -35,6 +35,7 @@ export class PowerOnSetting {
     const { shangDianUpdateStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
+    this.screen.busy.hideOnlyIf(() => this.state.shangDianStatus === shangDianUpdateStatus);
     this.screen.delayCommand(100, () => alertIfLost(() => this.upShangDianStatus(shangDianUpdateStatus)));
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { observableState, Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../../testing/leaveApp';
@@ -32,6 +33,36 @@ test.each<[string, isAnswered: boolean]>([
   expect([busy.state.kaiGuanZheZhao, toasts.middle?.text]).toEqual([true, undefined]);
   vi.advanceTimersByTime(1);
   expect([busy.state.kaiGuanZheZhao, toasts.middle?.text]).toEqual([false, 'Operation timeout']);
+});
+
+test('ignores reports that do not confirm the command, but only until the overlay has disappeared', () => {
+  const page = openPage();
+  const busy = new BusyOverlay(page);
+  let isStored = false;
+  busy.caoZuoZhongEnable();
+  busy.hideOnlyIf(() => isStored);
+  busy.hide();
+  expect(busy.state.kaiGuanZheZhao).toBe(true);
+  isStored = true;
+  busy.hide();
+  expect(busy.state.kaiGuanZheZhao).toBe(false);
+
+  isStored = false;
+  const endings = [
+    () => busy.stopWaiting(),
+    () => emit('orderLost', page.navigation.key),
+    () => vi.advanceTimersByTime(10_000),
+  ];
+  for (const end of endings) {
+    busy.caoZuoZhongEnable();
+    busy.hideOnlyIf(() => isStored);
+    end();
+    expect(busy.state.kaiGuanZheZhao).toBe(false);
+    busy.hideOnlyIf(() => isStored);
+    busy.caoZuoZhongEnable();
+    busy.hide();
+    expect(busy.state.kaiGuanZheZhao).toBe(false);
+  }
 });
 
 test('without a timeout, the overlay stays until it is hidden', () => {

@@ -25,6 +25,8 @@ export class BusyOverlay {
   });
   private cancelTimeout?: () => void;
   private cancelDelay?: () => void;
+  /** Whether the device's reports confirm the present command. Without it, any report does. */
+  private isConfirmed?: () => boolean;
   private isRequerying = false;
   /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
@@ -34,7 +36,7 @@ export class BusyOverlay {
   constructor(private readonly screen: Screen) {
     screen.onFirstShown(() => {
       screen.listen('orderLost', key => {
-        if (key === screen.navigation.key) this.hide();
+        if (key === screen.navigation.key) this.close();
       });
       screen.listen('turned', key => {
         if (key === screen.navigation.key) this.delayShowing();
@@ -102,8 +104,22 @@ export class BusyOverlay {
     return this.state.kaiGuanZheZhao && this.elapsed() <= replyTimeout;
   }
 
+  /**
+   * Makes the present overlay ignore reports until `isConfirmed` returns true. Otherwise, if the device misses the command, an
+   * unrelated report hides the overlay, and the user believes that the setting is stored. Call it after showing the overlay.
+   */
+  hideOnlyIf(isConfirmed: () => boolean): void {
+    if (this.state.kaiGuanZheZhao) this.isConfirmed = isConfirmed;
+  }
+
+  /** Call this for each report, after its values were applied. */
   hide(): void {
+    if (this.isConfirmed?.() !== false) this.close();
+  }
+
+  private close(): void {
     this.state.kaiGuanZheZhao = false;
+    this.isConfirmed = undefined;
     this.cancelTimeout?.();
   }
 
@@ -112,7 +128,7 @@ export class BusyOverlay {
    * makes the screen's link query the device's status.
    */
   stopWaiting(): void {
-    this.hide();
+    this.close();
     if (this.isUpgrade) return;
     this.isRequerying = true;
     emit('unanswered', this.screen.navigation.key);

@@ -66,7 +66,10 @@ export class MultiChannelController extends Screen<DeviceParams> {
         this.state.isOffline = isOnLine === false;
         if (this.state.isOffline) this.state.channelCount = 0;
       },
-      [`PROWT${this.mac}`]: report => runInAction(() => this.onReport(report)),
+      [`PROWT${this.mac}`]: report => {
+        runInAction(() => this.onReport(report));
+        this.busy.hide();
+      },
     },
     listHandlers: { [`PROWT${this.mac}`]: () => this.busy.hide() },
   });
@@ -87,7 +90,6 @@ export class MultiChannelController extends Screen<DeviceParams> {
   }
 
   private onReport({ method, info, param }: Report) {
-    this.busy.hide();
     this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;
@@ -110,6 +112,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
     const panel: Panel = new Panel(this, {
       macAddress: `${this.mac}_${ch + 1}`,
       keypad: this.keypad,
+      busy: this.busy,
       sendCommand,
       sendProgramCommand: sendCommand,
       sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, `[${ch},${value}]`),

@@ -4,6 +4,7 @@ import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
 import type { CommandParam } from '../RegulatorCommands';
 
@@ -19,6 +20,8 @@ export class InchingSettings {
     isShowZiSuo: false,
     /** `undefined` until the device reports it. */
     isOn: undefined as boolean | undefined,
+    /** The hold time in tenths of a second. */
+    holdTime: NaN,
   });
   readonly form = new Draft({
     /** The hold time in seconds. `undefined` until the device reports it. */
@@ -32,7 +35,7 @@ export class InchingSettings {
 
   /** `tenths` is the hold time in tenths of a second. */
   applyReport(inchingMode: number, tenths: number): void {
-    applyReport(this.state, { isOn: Number.isNaN(inchingMode) ? undefined : inchingMode !== 0 });
+    applyReport(this.state, { isOn: Number.isNaN(inchingMode) ? undefined : inchingMode !== 0, holdTime: tenths });
     this.form.applyReport({ baoChiShiJian: shiftAndRound(tenths, 1, 1) });
   }
 
@@ -54,15 +57,19 @@ export class InchingSettings {
   }
 
   /**
-   * Closes the dialog and sends the hold time, unless the field contains no number or the device hasn't reported its
-   * inching settings yet.
+   * Closes the dialog and sends the hold time, unless the device hasn't reported its inching settings yet. Without a hold
+   * time, shows a toast, but not if inching is off: the dialog then hides the field.
    */
   jiDianQiZiSuoUpdate(): void {
     const { baoChiShiJian } = this.form.values;
+    const { isOn } = this.state;
     this.state.isShowZiSuo = false;
-    if (this.state.isOn === undefined || baoChiShiJian === undefined) return;
-    const tenths = truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0);
-    if (tenths === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
-    this.options.sendInchingCommand('insh_time', tenths.startsWith('-') ? 0 : tenths);
+    if (isOn === undefined || baoChiShiJian === undefined) return;
+    const holdTime = Math.max(0, parseNumber(truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0)));
+    if (!isOn && !holdTime) return;
+    if (Number.isNaN(holdTime)) return this.screen.toast(t('INDEXWENDU01不能为空'));
+    setOptimistically(this.screen, this.state, 'holdTime', holdTime, () =>
+      this.options.sendInchingCommand('insh_time', holdTime),
+    );
   }
 }

@@ -71,6 +71,8 @@ const samples: [Changes, (panel: Panel) => void, string, string?][] = [
   [{}, saveHoldTime('0'), 'insh_time 0'],
   [{}, saveHoldTime(''), 'Cannot be empty'],
   [{}, saveHoldTime('-.'), 'Cannot be empty'],
+  [{ inching: 0 }, saveHoldTime(''), ''],
+  [{ inching: 0 }, saveHoldTime('0'), ''],
   [{}, saveHoldTime('-1.5'), 'insh_time 0'],
   [{ holdTime: null }, saveHoldTime(), ''],
   [{ inching: null }, saveHoldTime('1'), ''],
@@ -146,6 +148,29 @@ test.each([
     seen.push(panel.programTime.text);
   }
   expect(seen).toEqual(texts);
+});
+
+test.each(['single', 'card'] as const)('%s panel: says if the device misses a setting of a dialog', async device => {
+  const { screen, panel, report } = openPanel[device]({ powerOn: 2, holdTime: 20 });
+  panel.setPowerOnState(0);
+  report({ powerOn: 2, holdTime: 20 });
+  await advanceTime(9000);
+  expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([true, undefined]);
+  await advanceTime(1000);
+  expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
+  panel.setPowerOnState(0);
+  report({ powerOn: 0, holdTime: 20 });
+  expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
+
+  saveHoldTime('7')(panel);
+  await advanceTime(3000);
+  expect(takeToast()).toBeUndefined();
+  report({ powerOn: 0, holdTime: 20 });
+  expect(takeToast()).toBe('Operation timeout');
+  saveHoldTime('7')(panel);
+  report({ powerOn: 0, holdTime: 70 });
+  await advanceTime(10_000);
+  expect(takeToast()).toBeUndefined();
 });
 
 test('counts down the time of a loop until the screen closes', async () => {

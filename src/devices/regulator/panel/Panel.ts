@@ -6,6 +6,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Countdown } from '../../../widgets/countdown/Countdown';
 import type { Keypad, KeypadRequest } from '../../kit/entry/Keypad';
+import type { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
 import type { EntryCount } from '../../kit/readings/entryCounts';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
@@ -21,6 +22,7 @@ export interface PanelOptions extends InchingOptions {
   /** The MAC address that the screens with the lists of programs, timers and loops get. */
   macAddress: string;
   keypad: Keypad;
+  busy: BusyOverlay;
   ranges?: Partial<Record<ValueName, KeypadRequest['range']>>;
   sendCommand(method: string, value: CommandParam): void;
   /** Pauses, resumes or stops the running program or loop. */
@@ -126,6 +128,7 @@ export class Panel {
   setPowerOnState(state: number): void {
     this.state.selectShangDianVisable = false;
     this.options.sendCommand('poweron', state);
+    this.options.busy.hideOnlyIf(() => this.status.powerOn === state);
   }
 
   togglePause(): void {

@@ -104,6 +104,7 @@ export class Regulator extends Screen<RegulatorParams> {
   readonly panel: Panel = new Panel(this, {
     macAddress: this.mac,
     keypad: this.keypad,
+    busy: this.busy,
     ranges: { delay: { min: 0, max: 9999, errorText: t('INDEXWENDU0109999之间') } },
     sendCommand: (method, value) => this.commands.wenDuSheBeiSet(method, value),
     sendProgramCommand: (method, value) => this.commands.commonArrayMessage(method, [value]),

@@ -23,6 +23,12 @@ export class ThermostatInching extends Inching {
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;
     if (isKnown && Number.isNaN(setting.seconds)) return this.refuseHoldTime();
     this.close();
-    if (isKnown) this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
+    if (!isKnown) return;
+    this.waitUntilStored(this.link.busy, setting.mode * setting.seconds);
+    this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
+    // Not all thermostats reply to the command itself.
+    this.getJiDianQiZiSuo();
   }
+
+  protected override onSaved(): void {}
 }
