@@ -3,11 +3,12 @@
  * user taps "Save" to send a range.
  */
 import { DateUtils } from '../../shell/dates';
+import { t } from '../../shell/i18n';
 import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { clampNumberText, decimalTextFilter } from '../kit/entry/numberText';
+import { decimalTextFilter } from '../kit/entry/numberText';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceLink } from '../kit/link/DeviceLink';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
@@ -80,7 +81,12 @@ const workStates: readonly [Record<'up' | 'down', RelayStates>, Record<'up' | 'd
   },
 ];
 
-const limits = { C: [-40, 110], F: [-40, 230], humidity: [0, 100] } as const;
+/** The limits of each range, and the toast for a number outside. */
+const limits = {
+  C: [-40, 110, 'INDEXWENDU0140110之间'],
+  F: [-40, 230, 'INDEXWENDU0140230之间'],
+  humidity: [0, 100, 'SC1000254'],
+} as const;
 
 /** Converts a temperature from the other unit. */
 function convertToUnit(unit: Unit, degrees: unknown, decimals: number): string | undefined {
@@ -305,12 +311,13 @@ export class TwoRelayController extends ClimateController {
   }
 
   override changeBound({ isTemperature, range }: Channel, bound: Bound, input: string) {
-    const text = decimalTextFilter(input, { decimals: 1, negative: isTemperature });
-    const [min, max] = limits[isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
-    range.changeSettings({ [bound]: clampNumberText(text, min, max) });
+    range.changeSettings({ [bound]: decimalTextFilter(input, { decimals: 1, negative: isTemperature }) });
   }
 
-  /** Sends the range. A field that contains no number shows the reported limit again, and nothing is sent. */
+  /**
+   * Sends the range. Sends nothing if a field contains no number, which then shows the reported limit again, or if the user
+   * has typed a number outside the limits.
+   */
   override saveRange(channel: Channel) {
     const { range } = channel;
     const limitsToSend = bounds.map(bound => this.formatBound(channel, range.values[bound]));
@@ -320,6 +327,9 @@ export class TwoRelayController extends ClimateController {
       range.changeSettings(Object.fromEntries(typedNumbers));
       return this.showNotANumberToast();
     }
+    const [min, max, errorText] = limits[channel.isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
+    const isOutOfRange = Object.values(range.changes).some(text => Number(text) < min || Number(text) > max);
+    if (isOutOfRange) return this.toast(t(errorText));
     const content = `[${limitsToSend.join(',')}]`;
     const send = () => {
       if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', content);

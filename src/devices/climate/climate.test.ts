@@ -149,7 +149,7 @@ describe('the two-relay controller', () => {
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[-40.000000,30.000000]'),
       true,
-      s => changeStartAndSave(s, s.temperature, '-45'),
+      s => changeStartAndSave(s, s.temperature, '-40'),
     ],
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[0.000000,30.000000]'),
@@ -169,7 +169,7 @@ describe('the two-relay controller', () => {
       true,
       s => changeStartAndSave(s, s.humidity, '-55.55'),
     ],
-    [looseCommand('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => changeStartAndSave(s, s.humidity, '150')],
+    [looseCommand('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => changeStartAndSave(s, s.humidity, '100')],
     [looseCommand('/setrealtemp', 'setRealTemp', '-5.0'), true, s => calibrate(s, s.temperature, '-5.0')],
     [looseCommand('/setrealrh', 'setRealRh', '2'), true, s => calibrate(s, s.humidity, '2.')],
     [
@@ -262,6 +262,21 @@ describe('the two-relay controller', () => {
       expect([takeToast(), channel.offset.changes]).toEqual([notANumber, {}]);
     }
     expect(takeCommands()).toEqual([]);
+  });
+
+  test('sends no number outside the limits, which depend on the unit, and keeps the text', () => {
+    const screen = openReporting();
+    for (const [channel, text, toast] of [
+      [screen.temperature, '2250', 'Between  -40~110'],
+      [screen.temperature, '-45', 'Between  -40~110'],
+      [screen.humidity, '100.5', 'Parameter error'],
+    ] as const) {
+      changeStartAndSave(screen, channel, text);
+      expect([takeToast(), takeCommands(), channel.range.values.start]).toEqual([toast, [], text]);
+    }
+    sendReport('tempunit', '{unit:"F"}');
+    changeStartAndSave(screen, screen.temperature, '230');
+    expect([takeToast(), takeCommands().length]).toEqual([undefined, 1]);
   });
 
   test('keeps a typed limit through reports and unit changes until it is saved', () => {

@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../navigation/Screen';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
-import { PendingEdit } from '../kit/entry/PendingEdit';
+import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
 import { clampNumberText, decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
 import { setOptimistically } from '../kit/link/setOptimistically';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
@@ -40,7 +40,7 @@ export class ValueEditor {
   ) {
     this.pendingQuery = new PendingConfirmation(screen, () => this.retryQuery());
     this.pendingEdit = new PendingEdit(screen, {
-      filter: (method, text) => this.filterInput(setPoints[method], text),
+      filter: (method, text) => this.filterSetPoint(setPoints[method], text),
       commit: (method, degrees) => link.paramSet(method, degrees),
     });
   }
@@ -54,6 +54,18 @@ export class ValueEditor {
     this.link.deviceLink.queryOnConnect(() => this.querySettings(), {
       needsData: () => this.state.dialog?.query !== undefined,
     });
+  }
+
+  /**
+   * Refuses a set point outside its bounds. It isn't replaced by the nearest bound, as in the dialogs, because the user
+   * doesn't confirm it before it is sent.
+   */
+  private filterSetPoint(setPoint: SettingField, input: string): string | RejectedText {
+    const text = decimalTextFilter(input, { decimals: 1, negative: true });
+    if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
+    if (clampNumberText(text, ...setPoint.bounds) === text) return text;
+    this.screen.toast(t('INDEXWENDU0140110之间'));
+    return { restoredText: this.link.getReportedText(setPoint) ?? '' };
   }
 
   private filterInput({ bounds, warning }: SettingField, input: string): string {

@@ -100,9 +100,10 @@ test.each<[method: string, params: string[], showsOverlay: boolean, action: (scr
     true,
     s => {
       editSetPoint(s, 'c_start');
-      submitSetPoint(s, 'c_stop', '-45');
+      submitSetPoint(s, 'c_stop', '-40');
     },
   ],
+  ['c_stop', [], false, s => submitSetPoint(s, 'c_stop', '-45')],
   [
     'd_start',
     ['-0.5'],

@@ -62,7 +62,7 @@ function findRefusedCharacter(typedText: string, currentText: string): string {
  * Whether the typed number was too small, and `onChangeText` has replaced it by the smallest number that it accepts.
  */
 const wasRaisedToMin = (typedText: string, currentText: string) =>
-  Math.abs(Number(currentText)) > Math.abs(Number(typedText));
+  typedText !== '' && Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
 /**
  * By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them.

@@ -5,6 +5,7 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { startStopwatch } from '../../../platform/timers';
+import { clamp } from '../../../shell/clamp';
 import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
 
@@ -14,10 +15,20 @@ export interface RejectedText {
 }
 
 /**
- * How long after a refused key all others are refused too, in ms. They were typed as the rest of the refused number, and
- * would otherwise be sent as a new one.
+ * How long after a refused key the next one still belongs to the refused number, in ms. Otherwise, the rest of that number would
+ * be sent as a new one. The time is longer for users who type slowly.
  */
-const refusalTime = 1000;
+const [minRefusalTime, maxRefusalTime] = [1000, 3000];
+
+/**
+ * Applies the last key to a refused text. The field shows its old value instead, `shownText`, and has selected it. So a
+ * character replaces that value, and Backspace clears it.
+ */
+function continueRefusedText(refusedText: string, shownText: string, newText: string): string {
+  if (!newText) return refusedText.slice(0, -1);
+  const isAppended = newText.length > shownText.length && newText.startsWith(shownText);
+  return refusedText + (isAppended ? newText.slice(shownText.length) : newText);
+}
 
 export class PendingEdit<Key extends string = string> {
   readonly state = observableState<{
@@ -31,8 +42,12 @@ export class PendingEdit<Key extends string = string> {
   });
   /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
   private isTyped = false;
-  /** Returns the time since the last refused key in the present field, in ms. */
-  private timeSinceRefusal = () => Infinity;
+  /** What the user has typed in the present field, if the last key was refused. */
+  private refusedText?: string;
+  /** Returns the time since the last key in the present field, in ms. */
+  private timeSinceKey = () => Infinity;
+  /** The shortest time between two keys in the present field, in ms. */
+  private shortestPause = Infinity;
 
   constructor(
     private readonly screen: Screen,
@@ -63,22 +78,32 @@ export class PendingEdit<Key extends string = string> {
     if (this.state.dangQianBianJiXiang === key) return;
     this.commit();
     this.isTyped = false;
-    this.timeSinceRefusal = () => Infinity;
+    this.refusedText = undefined;
+    this.timeSinceKey = () => Infinity;
+    this.shortestPause = Infinity;
     this.storeText(key, reported ?? '');
   }
 
   /** Returns whether the text was accepted. */
   changeText(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
-    const filteredText =
-      this.timeSinceRefusal() < refusalTime
-        ? { restoredText: this.state.dangQianBianJiXiangValue }
-        : this.handlers.filter(key, text);
+    const typedText = this.getTypedText(text);
+    const filteredText = this.handlers.filter(key, typedText);
     const isAccepted = typeof filteredText === 'string';
     this.isTyped = isAccepted;
-    if (!isAccepted) this.timeSinceRefusal = startStopwatch();
+    this.refusedText = isAccepted ? undefined : typedText;
     this.storeText(key, isAccepted ? filteredText : filteredText.restoredText);
     return isAccepted;
+  }
+
+  /** Returns the changed text of the field, or the refused text with the last key if that key still belongs to it. */
+  private getTypedText(text: string): string {
+    const pause = this.timeSinceKey();
+    const refusalTime = this.shortestPause === Infinity ? 0 : 2 * this.shortestPause;
+    this.timeSinceKey = startStopwatch();
+    this.shortestPause = Math.min(this.shortestPause, pause);
+    if (this.refusedText === undefined || pause >= clamp(refusalTime, minRefusalTime, maxRefusalTime)) return text;
+    return continueRefusedText(this.refusedText, this.state.dangQianBianJiXiangValue, text);
   }
 
   private storeText(key: Key, text: string): void {

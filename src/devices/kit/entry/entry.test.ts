@@ -110,27 +110,32 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   expect(sent).toEqual(['start 4']);
 });
 
-test('after a refused key, the rest of the number is refused too, until the user pauses', () => {
+// "<" is Backspace, and a space a pause of a second. `pace` is the time between two keys in ms.
+test.each<[what: string, keys: string, pace: number, shown: string, sent?: string]>([
+  ['the rest of a refused number is refused too', '120.0', 300, '21'],
+  ['also if the user types slowly', '2250', 1400, '21'],
+  ['after a pause, the next key starts a new number', '120.0 21.5', 150, '21.5', '21.5'],
+  ['Backspace corrects the refused number', '120<.5', 150, '12.5', '12.5'],
+  ['Backspace can also clear it', '2250<<<<18', 150, '18', '18'],
+  ['further keys can make a number valid', '25', 150, '25', '25'],
+])('after a refused key: %s', (_, keys, pace, shownText, sentNumber) => {
   vi.useFakeTimers();
   const hideKeyboard = mockKeyboard();
   const sent: string[] = [];
   const edit = new PendingEdit(page, {
-    filter: (_, text) => (Number(text) > 110 ? { restoredText: '21' } : text),
-    commit: (_, number) => sent.push(number),
+    filter: (_key, text) => (text && (Number(text) > 110 || Number(text) < 5) ? { restoredText: '21' } : text),
+    commit: (_key, number) => sent.push(number),
   });
   edit.open();
   edit.startEditing('setPoint', '21');
-  // The refused text is selected, so the next key replaces it.
-  for (const text of ['1', '12', '120', '.', '.0']) {
-    edit.changeText('setPoint', text);
-    vi.advanceTimersByTime(300);
+  let isSelected = true;
+  for (const key of keys) {
+    vi.advanceTimersByTime(key === ' ' ? 1000 : pace);
+    if (key === ' ') continue;
+    const text: string = isSelected ? '' : edit.getFieldText('setPoint', '21');
+    isSelected = !edit.changeText('setPoint', key === '<' ? text.slice(0, -1) : text + key);
   }
-  expect(edit.getFieldText('setPoint', '21')).toBe('21');
-  vi.advanceTimersByTime(1000);
+  expect(edit.getFieldText('setPoint', '21')).toBe(shownText);
   hideKeyboard();
-  expect(sent).toEqual([]);
-  edit.startEditing('setPoint', '21');
-  edit.changeText('setPoint', '21.5');
-  hideKeyboard();
-  expect(sent).toEqual(['21.5']);
+  expect(sent).toEqual(sentNumber ? [sentNumber] : []);
 });
