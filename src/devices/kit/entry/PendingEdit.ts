@@ -16,7 +16,7 @@ export interface RejectedText {
 
 /**
  * How long after a refused key the next one still belongs to the refused number, in ms. Otherwise, the rest of that number would
- * be sent as a new one. The time is longer for users who type slowly.
+ * be sent as a new one. The time is longer for users who type slowly, and for a 0 or a point, which rarely start a number.
  */
 const [minRefusalTime, maxRefusalTime] = [1000, 3000];
 
@@ -99,10 +99,12 @@ export class PendingEdit<Key extends string = string> {
   /** Returns the changed text of the field, or the refused text with the last key if that key still belongs to it. */
   private getTypedText(text: string): string {
     const pause = this.timeSinceKey();
-    const refusalTime = this.shortestPause === Infinity ? 0 : 2 * this.shortestPause;
+    const usualPause = this.shortestPause === Infinity ? 0 : this.shortestPause;
     this.timeSinceKey = startStopwatch();
     this.shortestPause = Math.min(this.shortestPause, pause);
-    if (this.refusedText === undefined || pause >= clamp(refusalTime, minRefusalTime, maxRefusalTime)) return text;
+    if (this.refusedText === undefined) return text;
+    const refusalTime = /^[0.]/.test(text) ? maxRefusalTime : clamp(2 * usualPause, minRefusalTime, maxRefusalTime);
+    if (pause >= refusalTime) return text;
     return continueRefusedText(this.refusedText, this.state.dangQianBianJiXiangValue, text);
   }
 

@@ -113,7 +113,8 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
 // "<" is Backspace, and a space a pause of a second. `pace` is the time between two keys in ms.
 test.each<[what: string, keys: string, pace: number, shown: string, sent?: string]>([
   ['the rest of a refused number is refused too', '120.0', 300, '21'],
-  ['also if the user types slowly', '2250', 1400, '21'],
+  ['also if the user types slowly', '2255', 1400, '21'],
+  ['also after a pause, if it starts with a 0 or a point', '225 0', 300, '21'],
   ['after a pause, the next key starts a new number', '120.0 21.5', 150, '21.5', '21.5'],
   ['Backspace corrects the refused number', '120<.5', 150, '12.5', '12.5'],
   ['Backspace can also clear it', '2250<<<<18', 150, '18', '18'],
