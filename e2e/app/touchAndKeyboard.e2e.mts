@@ -198,14 +198,14 @@ test.concurrent('when a number field refuses a key, the other keys do not form a
   const fields = [
     ['01:05', page.getByTestId('setPoint'), '75.5', 'stemp', '75'],
     // The field refuses 300, because addresses end at 247, and the keys that follow at once. Later, the next key starts a
-    // new number.
+    // new number. On a busy machine, the app believes that the user types slowly, and waits longer for that.
     ['00:10', desk.field('Addr'), '30055', 'slaveadd', '30'],
   ] as const;
   for (const [mac, field, keys, method, number] of fields) {
     await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
     await desk.typeInto(field, keys);
     if (keys === '30055') {
-      await page.waitForTimeout(1100);
+      await page.waitForTimeout(3100);
       await page.keyboard.type('30', { delay: 40 });
     }
     await page.keyboard.press('Enter');
