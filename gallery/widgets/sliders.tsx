@@ -72,17 +72,9 @@ const trackSliders = [
 ];
 
 const wheels = [
-  createDemo('WheelColumn', { last: [23, 59], rows: [3, 5], rowHeight: [40, 60], onBlank: [false, true] }, options => (
-    <WithState<number | undefined> initial={8}>
-      {(value, setValue) => (
-        <WheelColumn
-          {...options}
-          label="Hour"
-          value={value}
-          onChange={setValue}
-          onBlank={options.onBlank ? () => setValue(undefined) : undefined}
-        />
-      )}
+  createDemo('WheelColumn', { last: [23, 59], rows: [3, 5], rowHeight: [40, 60] }, options => (
+    <WithState initial={8}>
+      {(value, setValue) => <WheelColumn {...options} label="Hour" value={value} onChange={setValue} />}
     </WithState>
   )),
   createDemo(

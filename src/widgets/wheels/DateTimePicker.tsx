@@ -66,17 +66,11 @@ export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProp
   );
 }
 
-/** The selected numbers. `undefined` for a wheel that is on the blank row before its first or after its last number. */
-type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number | undefined>;
-
-const countDaysInMonth = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
+/** The selected numbers. */
+type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number>;
 
 function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
-  if (mode === 'date') {
-    if (!year || !month || !day) return undefined;
-    return withDateOf(initialDate, new Date(year, month - 1, day, 12));
-  }
-  if (hour === undefined || minute === undefined || second === undefined) return undefined;
+  if (mode === 'date') return withDateOf(initialDate, new Date(year, month - 1, day, 12));
   const dateToMinute = withTimeOf(initialDate, new Date(2000, 0, 1, hour, minute));
   // Not `setSeconds`: when summer time ends, it would move a time in the repeated hour back by one hour.
   return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
@@ -96,14 +90,11 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
     minute: initialDate.getMinutes(),
     second: initialDate.getSeconds(),
   });
-  const selectNumber = (wheel: keyof Selection, number?: number) => {
+  const selectNumber = (wheel: keyof Selection, number: number) => {
     setUserSelect(true);
     setSelection(previous => {
       const next = { ...previous, [wheel]: number };
-      const dayCount = countDaysInMonth(next);
-      // Without a year or a month, the day wheel is empty. Keep the day for when both are selected again.
-      if (!dayCount) return { ...next, day: previous.day };
-      return { ...next, day: next.day && Math.min(next.day, dayCount) };
+      return { ...next, day: Math.min(next.day, getMaxDay(next.year, next.month)) };
     });
   };
   const renderWheel = (wheel: keyof Selection, label: string, range: { first?: number; last: number }) => (
@@ -112,7 +103,6 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       label={label}
       value={selection[wheel]}
       onChange={number => selectNumber(wheel, number)}
-      onBlank={() => selectNumber(wheel)}
       rowHeight={44}
       style={mode === 'time' && styles.timeWheel}
       testID={`wheel-${wheel}`}
@@ -132,15 +122,14 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       onBack={closeEvent}
       onConfirm={() => {
         if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', screenKey);
-        const date = buildDate(mode, initialDate, selection);
-        if (date) onChange(date);
+        onChange(buildDate(mode, initialDate, selection));
       }}
     >
       {mode === 'date' ? (
         <View key="date" style={styles.wheels}>
           {renderWheel('year', t('年份'), yearRange)}
           {renderWheel('month', t('月份'), { first: 1, last: 12 })}
-          {renderWheel('day', t('日子'), { first: 1, last: countDaysInMonth(selection) })}
+          {renderWheel('day', t('日子'), { first: 1, last: getMaxDay(selection.year, selection.month) })}
         </View>
       ) : (
         <View key="time" style={styles.wheels}>

@@ -14,11 +14,9 @@ export interface WheelColumnProps {
   first?: number;
   last: number;
   /** The selected number. The wheel scrolls to it only when it opens and when the range of numbers changes. */
-  value: number | undefined;
+  value: number;
   /** Runs whenever the user scrolls, even if the number in the middle row stays the same. */
   onChange: (value: number) => void;
-  /** Adds a blank row before the first and after the last number, and runs when the user selects one of them. */
-  onBlank?: () => void;
   /** The number of visible rows. */
   rows?: 3 | 5;
   rowHeight?: number;
@@ -27,24 +25,13 @@ export interface WheelColumnProps {
 }
 
 export function WheelColumn(props: WheelColumnProps) {
-  const { label, first = 0, last, value, onChange, onBlank, rows = 3, rowHeight = 40, style, testID } = props;
+  const { label, first = 0, last, value, onChange, rows = 3, rowHeight = 40, style, testID } = props;
+  /** The number of rows above and below the selected one. At both ends of the wheel, they are empty. */
   const rowsEachSide = (rows - 1) / 2;
-  /** The number in the middle row while the wheel is scrolled to its start. */
-  const topNumber = onBlank ? first - 1 : first;
-  /** The number of rows without a number, at each end of the wheel. */
-  const emptyRows = onBlank ? rowsEachSide + 1 : rowsEachSide;
-  const rowCount = last - first + 1 + 2 * emptyRows;
+  const rowCount = last - first + 1 + 2 * rowsEachSide;
   const isInRange = (number: number) => number >= first && number <= last;
   const snapRows = useRef<SnapRowsHandle>(null);
-  const scrollToNumber = useCallback(
-    (number: number) => snapRows.current?.scrollToRow(number - topNumber),
-    [topNumber],
-  );
-  const handleTopRowChange = (topRow: number) => {
-    const number = topNumber + topRow;
-    if (isInRange(number)) onChange(number);
-    else onBlank?.();
-  };
+  const scrollToNumber = useCallback((number: number) => snapRows.current?.scrollToRow(number - first), [first]);
 
   return (
     <View
@@ -54,9 +41,9 @@ export function WheelColumn(props: WheelColumnProps) {
       aria-valuemin={first}
       aria-valuemax={last}
       aria-valuenow={value}
-      aria-valuetext={value === undefined ? undefined : twoDigits(value)}
+      aria-valuetext={twoDigits(value)}
       // oxlint-disable-next-line react/refs -- a handler, called later
-      {...stepProps(steps => scrollToNumber(value === undefined ? first : value + steps))}
+      {...stepProps(steps => scrollToNumber(value + steps))}
       style={[styles.column, style]}
       testID={testID}
     >
@@ -64,14 +51,14 @@ export function WheelColumn(props: WheelColumnProps) {
       <SnapRows
         {...{ rows, rowHeight, rowCount }}
         ref={snapRows}
-        topRow={(value ?? topNumber) - topNumber}
-        onTopRowChange={handleTopRowChange}
+        topRow={value - first}
+        onTopRowChange={topRow => onChange(first + topRow)}
       >
-        {Array.from({ length: rowCount }, (_, row) => topNumber - rowsEachSide + row).map(number => (
+        {Array.from({ length: rowCount }, (_, row) => first - rowsEachSide + row).map(number => (
           <WheelItem
             key={number}
             number={isInRange(number) ? number : undefined}
-            distance={value === undefined ? 1 : Math.min(2, Math.abs(number - value))}
+            distance={Math.min(2, Math.abs(number - value))}
             height={rowHeight}
             onPress={scrollToNumber}
           />

@@ -54,16 +54,18 @@ function renderPicker(mode: 'date' | 'time', value?: Date) {
   };
 }
 
-test('reduces the day to the last one of the month, and can’t confirm a blank row', () => {
+test('reduces the day to the last one of the month, and ends with the first and the last number', () => {
   const { confirm } = renderPicker('date', new Date(2024, 0, 31, 14, 7, 9));
-  scroll('month', 0);
-  expect(confirm()).toBeUndefined();
-  scroll('month', 3 * 44);
-  expect(confirm()).toEqual(new Date(2024, 2, 31, 14, 7, 9));
   scroll('month', 2 * 44);
-  expect(findList('day').scrollTop).toBe(29 * 44);
+  expect(confirm()).toEqual(new Date(2024, 2, 31, 14, 7, 9));
+  scroll('month', 1e6);
+  expect(confirm()).toEqual(new Date(2024, 11, 31, 14, 7, 9));
+  scroll('month', -30);
+  expect(confirm()).toEqual(new Date(2024, 0, 31, 14, 7, 9));
+  scroll('month', 44);
+  expect(findList('day').scrollTop).toBe(28 * 44);
   expect(confirm()).toEqual(new Date(2024, 1, 29, 14, 7, 9));
-  scroll('year', 36 * 44);
+  scroll('year', 35 * 44);
   expect(confirm()).toEqual(new Date(2025, 1, 28, 14, 7, 9));
 });
 
@@ -73,10 +75,10 @@ test('selects a tapped number before the wheel has scrolled there, until the use
   findList('minute').scroll = () => undefined;
   fireEvent.click(within(screen.getByTestId('wheel-minute')).getByText('01'));
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 1));
-  scroll('minute', 44 + 10);
+  scroll('minute', 10);
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 1));
-  scroll('minute', 2 * 44);
   scroll('minute', 44);
+  scroll('minute', 0);
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 0));
 });
 
@@ -84,7 +86,7 @@ test('reads `value` only when the dialog opens, and returns it unchanged from un
   const secondTime = new Date('2024-10-27T01:30:09Z');
   const { confirm, rerenderWith } = renderPicker('time', secondTime);
   expect(confirm()).toEqual(secondTime);
-  scroll('hour', 8 * 44);
+  scroll('hour', 7 * 44);
   rerenderWith({ value: new Date() });
   expect(confirm()).toEqual(new Date(2024, 9, 27, 7, 30, 9));
   rerenderWith({ show: false });
@@ -104,6 +106,6 @@ test('without a value, the wheels show the current time, which can be confirmed 
     '7',
     '请选择时间',
   ]);
-  scroll('second', 59 * 44);
+  scroll('second', 58 * 44);
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 5, 58));
 });
