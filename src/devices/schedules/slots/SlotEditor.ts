@@ -107,10 +107,18 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     emit('refFenDuanWenKong');
   }
 
-  /** Switches between a slot that runs once and one that is repeated every week. */
+  /**
+   * Switches between a slot that runs once and one that is repeated every week. The time of day that the screen shows
+   * stays the same.
+   */
   changeType(once: boolean): void {
-    this.state.once = once;
-    if (once) this.state.days = [];
+    const { state } = this;
+    if (!this.kind.hasEnd && once !== state.once) {
+      if (once) state.zhiXingTime = withTimeOf(state.zhiXingTime, state.kaiShiTime);
+      else state.kaiShiTime = withTimeOf(state.kaiShiTime, state.zhiXingTime);
+    }
+    state.once = once;
+    if (once) state.days = [];
   }
 
   /** Selects or deselects a weekday. */

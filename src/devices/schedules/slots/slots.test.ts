@@ -6,7 +6,7 @@ import { mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './slotKinds';
 import { parseSlots, type ScheduleParams } from './slot';
-import { type InputIndex, SlotEditor, type SlotEditorParams } from './SlotEditor';
+import { type InputIndex, SlotEditor, type SlotEditorParams, type TimeField } from './SlotEditor';
 import { SlotList } from './SlotList';
 
 type Kind = keyof typeof slotKinds;
@@ -386,15 +386,22 @@ describe('the editor', () => {
     expect([start, end - start]).toEqual([localSeconds(10, 26, 22), 9 * 3600]);
   });
 
-  test('a slot that runs once and one that is repeated have separate times, and "once" clears the weekdays', () => {
-    const { screen, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 62, 1]);
+  test.each<[Kind, TimeField]>([
+    ['temperature', 'zhiXingTime'],
+    ['coldStore', 'kaiShiTime'],
+  ])('%s: "Just the once" clears the weekdays, and "Repeat" keeps the time of day', (kind, field) => {
+    const { screen, submit } = openEditor(kind, [3, storedTime, 0, 250, 20, 62, 1]);
+    const pickTime = (timeField: TimeField, hour: number) => {
+      screen.state.picker = { field: timeField, mode: 'time' };
+      screen.onDateTimePicked(new Date(2024, 0, 1, hour));
+    };
+    pickTime('kaiShiTime', 20);
     screen.changeType(true);
-    screen.state.picker = { field: 'zhiXingTime', mode: 'date' };
-    screen.onDateTimePicked(new Date(2024, 5, 30, 9));
-    expect(submit()).toEqual([3, localSeconds(6, 30, 22), 0, 250, 20, 0, 1]);
+    expect(submit()?.slice(0, 7)).toEqual([3, localSeconds(4, 30, 20), 0, 250, 20, 0, 1]);
+    pickTime(field, 21);
     screen.changeType(false);
     for (const day of [0, 1, 6, 1]) screen.changeXingQi(day);
-    expect(submit()).toEqual([3, tonight, 0, 250, 20, 65, 1]);
+    expect(submit()?.slice(0, 7)).toEqual([3, localSeconds(4, 30, 21), 0, 250, 20, 65, 1]);
   });
 
   test('shows success only if the slot was sent and the device lists it in time', () => {

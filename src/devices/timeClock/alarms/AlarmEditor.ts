@@ -21,10 +21,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private readonly alarm = this.params.value!;
   readonly state = observableState({
     isRepeating: this.alarm[2] !== 0,
-    /** The time of an alarm that rings once, in Unix seconds. */
-    zhiXingTime: this.alarm[1],
-    /** The time of an alarm that is repeated, in Unix seconds. */
-    kaiShiTime: this.alarm[1],
+    /** In Unix seconds. */
+    time: this.alarm[1],
     days: weekdays.filter(day => this.params.xingQi?.[day] === '1'),
     /** The initial time of the open time picker. `undefined` if it is closed. */
     pickerDate: undefined as Date | undefined,
@@ -49,22 +47,15 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     emit('refNaoZhongLieBiao');
   }
 
-  private get timeField() {
-    return this.state.isRepeating ? 'kaiShiTime' : 'zhiXingTime';
-  }
-  get time(): number {
-    return this.state[this.timeField];
-  }
-
   /** Starts with today and 0 seconds, because the picker changes only the hour and the minute. */
   openTimePicker() {
-    const pickerDate = DateUtils.formatTimeZoneZero(DateUtils.convertToToday(this.time));
+    const pickerDate = DateUtils.formatTimeZoneZero(DateUtils.convertToToday(this.state.time));
     pickerDate.setSeconds(0);
     this.state.pickerDate = pickerDate;
   }
 
   onTimePicked(instant?: Date) {
-    if (instant) this.state[this.timeField] = Math.floor(instant.getTime() / 1000);
+    if (instant) this.state.time = Math.floor(instant.getTime() / 1000);
     this.state.pickerDate = undefined;
   }
 
@@ -77,12 +68,12 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
 
   /** Saves the alarm. */
   saveDingShi() {
-    const { isRepeating, days } = this.state;
+    const { isRepeating, days, time } = this.state;
     if (isRepeating && !days.length) return this.toast(t('SC10001'));
     const [id] = this.alarm;
     const record: ClockAlarmRecord = isRepeating
-      ? [id, this.time, maskFromDays(days), 1]
-      : [id, getNextRingTime(this.time, this.alarm), 0, 1];
+      ? [id, time, maskFromDays(days), 1]
+      : [id, getNextRingTime(time, this.alarm), 0, 1];
     sendAlarm(this, record, () => (this.isSubmit = record));
   }
 

@@ -17,7 +17,7 @@ const AlarmEditorView = ({ screen }: { screen: AlarmEditor }) => {
       <SectionCard title={t('SC10006')}>
         <TimeButton
           label={t('SC10006')}
-          value={formatAlarmTime(screen.time)}
+          value={formatAlarmTime(state.time)}
           onPress={() => screen.openTimePicker()}
           testID="time"
         />

@@ -80,9 +80,8 @@ test('the list queries the alarms, leaves out invalid ones, and switches the oth
   expect([list.state.alarms, list.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
 });
 
-test('the editor has separate times for "once" and "repeat", requires a weekday, and closes when the clock has replied', () => {
-  const stored = localSeconds('06-01T06:45:20');
-  const editor = openEditor([7, stored, 0, 0]);
+test('the editor keeps the chosen time after a tap on "Repeat", requires a weekday, and closes when the clock has replied', () => {
+  const editor = openEditor([7, localSeconds('06-01T06:45:20'), 0, 0]);
   expect(takeBrokerCalls(mac)).toEqual(['+ReturnAlarm 0']);
   editor.openTimePicker();
   expect(editor.state.pickerDate).toEqual(localDate('06-10T06:45'));
@@ -93,14 +92,12 @@ test('the editor has separate times for "once" and "repeat", requires a weekday,
   expect(takeToast()).toBe('Choose at least one day');
   for (const day of [6, 1, 2, 2]) editor.changeXingQi(day);
   editor.saveDingShi();
-  expect(takeBrokerCalls(mac)).toEqual([
-    addCommand(7, localSeconds('06-10T18:30'), 0, 1),
-    addCommand(7, stored, 66, 1),
-  ]);
+  const chosenTime = localSeconds('06-10T18:30');
+  expect(takeBrokerCalls(mac)).toEqual([addCommand(7, chosenTime, 0, 1), addCommand(7, chosenTime, 66, 1)]);
   // The reply to the first save, or to another phone.
-  sendAnswer(`{method:"add",alarm:[[7,${localSeconds('06-10T18:30')},0,1]]}`);
+  sendAnswer(`{method:"add",alarm:[[7,${chosenTime},0,1]]}`);
   expect(takeToast()).toBeUndefined();
-  sendAnswer(`{method:"add",alarm:[[8,${stored},0,1],["7",${stored},66,1]]}`);
+  sendAnswer(`{method:"add",alarm:[[8,${chosenTime},0,1],["7",${chosenTime},66,1]]}`);
   expect([takeToast(), editor.navigation.closeCount]).toEqual(['Modified Successfully', 0]);
   vi.advanceTimersByTime(1000);
   expect(editor.navigation.closeCount).toBe(1);
