@@ -29,8 +29,7 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
     if (state.zhiXingTime.getTime() <= Date.now()) Object.assign(state, jiSuanKaiShiShiJian(duration));
     const values = { type: '2', zhiXingCommandBusinessid };
     await this.saveAndClose(
-      endpoints.getDelays,
-      this.businessId ? endpoints.updateDelay : endpoints.createDelay,
+      { load: endpoints.getDelays, create: endpoints.createDelay, update: endpoints.updateDelay },
       values,
       formatDelay(duration, state),
     );

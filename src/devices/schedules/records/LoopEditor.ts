@@ -6,18 +6,29 @@ import { observableState } from '../../../navigation/Screen';
 import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { isDayOver } from '../../kit/schedules/findNextRun';
 import { queueLoopChange } from '../../kit/schedules/Schedules';
 import { parseLoopTimes, formatLoopTimes, type LoopTimes, totalMinutes, zeroTimeSpan, type TimeSpan } from './loop';
-import { endpoints, parseDingShiRecord, parseDingShiRecords, dateOrNow } from './record';
+import {
+  endpoints,
+  type DingShiRecord,
+  parseDingShiRecord,
+  parseDingShiRecords,
+  dateOrNow,
+  showLoadFailure,
+} from './record';
 import { RecordEditor } from './RecordEditor';
 
 export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   protected readonly changeEvents = ['refSheBeiXunHuan'] as const;
   private readonly storedLoop = parseDingShiRecord(this.params.xunHuanInfo);
   private readonly storedTimes = parseLoopTimes(this.storedLoop?.zhouQiShiChang, this.storedLoop?.suiHouShiJian);
+  private readonly initialStart = dateOrNow(this.storedLoop?.kaiShiTime);
+  /** What the user has chosen with the switch, until it is known to be stored. In the format of `status`. */
+  private chosenStatus?: '0' | '1';
   readonly state = observableState({
     /** When the loop starts. */
-    kaiShiTime: dateOrNow(this.storedLoop?.kaiShiTime),
+    kaiShiTime: this.initialStart,
     ...this.storedTimes,
     /** Whether there is a follow-up command. */
     zhouQiSuiHou: totalMinutes(this.storedTimes.suiHou) > 0,
@@ -39,10 +50,15 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     emit('refSheBeiXunHuan');
   }
 
-  /** After the date, the picker for the time opens. */
+  /**
+   * After the date, the picker for the time opens. If the day is over, the picker stays open, so that the user can correct
+   * the month or the year. A running loop may keep the day on which it has started.
+   */
   onDateTimePicked(date: Date): void {
     const { state } = this;
     const isDate = state.picker === 'date';
+    const isInitialDay = date.toDateString() === this.initialStart.toDateString();
+    if (isDate && isDayOver(date) && !isInitialDay) return this.toast(t('这一天已经过去'));
     state.kaiShiTime = isDate ? withDateOf(state.kaiShiTime, date) : withTimeOf(state.kaiShiTime, date);
     state.picker = isDate ? 'time' : undefined;
   }
@@ -58,48 +74,62 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     Object.assign(this.state, { suiHou: zeroTimeSpan, suiHouZhiXingCommandid: '', zhouQiSuiHou: on });
   }
 
-  /** Saves the loop. */
+  setEnabled(on: boolean): void {
+    this.chosenStatus = on ? '0' : '1';
+    this.state.status = this.chosenStatus;
+  }
+
+  /**
+   * Saves the loop. Another phone may have switched it on or off meanwhile, and this stays, unless the user has touched
+   * the switch.
+   */
   async saveXunHuan(): Promise<void> {
     const { state } = this;
     if (state.zhouQiSuiHou && !totalMinutes(state.suiHou)) return this.toast(t('SC100041'));
     if (!totalMinutes(state.zhouQi)) return this.toast(t('SC100042'));
     if (!this.validateCommand(state.kaiShiZhiXingCommandid)) return;
     if (state.zhouQiSuiHou && !this.validateCommand(state.suiHouZhiXingCommandid)) return;
-    await this.changeStoredLoop(businessId =>
-      this.sendChange(businessId ? endpoints.updateLoop : endpoints.createLoop, {
+    await this.changeStoredLoop(async storedLoop => {
+      const { chosenStatus } = this;
+      const status = chosenStatus ?? (storedLoop?.state || state.status);
+      const answer = await this.sendChange(storedLoop ? endpoints.updateLoop : endpoints.createLoop, {
         type: '3',
         kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,
         suiHouZhiXingCommandid: state.suiHouZhiXingCommandid,
         kaiShiTime: DateUtils.formatBjTime(state.kaiShiTime),
         ...formatLoopTimes(state),
-        state: state.status,
-        businessId,
-      }),
-    );
+        state: status,
+        businessId: storedLoop?.businessId ?? '',
+      });
+      // If the user has touched the switch again meanwhile, the next save sends it.
+      if (!answer || this.chosenStatus !== chosenStatus) return;
+      this.chosenStatus = undefined;
+      state.status = status;
+    });
   }
 
   /** Deletes the loop. */
   async deleteXunHuan(): Promise<void> {
     this.state.deleteXunHuanVisable = false;
-    await this.changeStoredLoop(async businessId => {
-      if (!businessId) return this.toast(t('SC100044'));
-      if (!(await this.sendChange(endpoints.deleteDingShi, { businessId }))) return;
+    await this.changeStoredLoop(async storedLoop => {
+      if (!storedLoop) return this.toast(t('SC100044'));
+      if (!(await this.sendChange(endpoints.deleteDingShi, { businessId: storedLoop.businessId }))) return;
       emit('refSheBeiXunHuan');
       this.navigation.close();
     });
   }
 
   /**
-   * Loads the id of the stored loop, and passes it to `change`. The id is empty if there is no loop. The editor can't
-   * rely on the id that it knows: if the response to a save was lost, it would create a second loop, which the user
-   * couldn't see or delete.
+   * Loads the stored loop, and passes it to `change`. It is `undefined` if there is no loop. The editor can't rely on the
+   * loop that it knows: if the response to a save was lost, it would create a second loop, which the user couldn't see or
+   * delete.
    */
-  private changeStoredLoop(change: (businessId: string) => Promise<unknown>): Promise<void> {
+  private changeStoredLoop(change: (storedLoop: DingShiRecord | undefined) => Promise<unknown>): Promise<void> {
     return this.runWithOverlay(() =>
       queueLoopChange(this.userDeviceBusinessId, async () => {
         const answer = await this.requestEvenIfClosed(endpoints.getDelays, { type: '3' });
-        if (answer?.success) await change(parseDingShiRecords(answer.result)[0]?.businessId ?? '');
-        else this.toast(answer?.errorMsg?.[0]);
+        if (answer?.success) await change(parseDingShiRecords(answer.result)[0]);
+        else showLoadFailure(this, endpoints.getDelays, answer);
       }),
     );
   }

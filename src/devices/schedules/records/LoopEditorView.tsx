@@ -15,46 +15,32 @@ import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { SectionCard, TimeButton } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteRecordDialog } from './DeleteRecordDialog';
+import type { LoopTimes } from './loop';
 import { LoopEditor } from './LoopEditor';
 
 const createNumberChoices = (length: number) =>
   Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
 const numberChoices = { hours: createNumberChoices(100), minutes: createNumberChoices(60) };
 
-/** The texts of the start step and the follow-up step, and the field with the command. */
-const loopSteps = {
-  zhouQi: { title: 'SC100047', command: 'kaiShiZhiXingCommandid', hours: 'SC100064', minutes: 'SC100065' },
-  suiHou: { title: 'SC100052', command: 'suiHouZhiXingCommandid', hours: 'SC100050', minutes: 'SC100051' },
-} as const;
-
-/** The inputs for a step: its command, hours and minutes. */
-const LoopStep = observer(({ screen, step }: { screen: LoopEditor; step: keyof typeof loopSteps }) => {
-  const { state } = screen;
-  const stepFields = loopSteps[step];
-  return (
-    <>
-      <CommandTiles
-        label={t(stepFields.title)}
-        editor={screen}
-        selectedId={state[stepFields.command]}
-        onChoice={id => (state[stepFields.command] = id)}
-      />
-      <View style={styles.span}>
-        {(['hours', 'minutes'] as const).map(part => (
-          <View key={part} style={styles.part}>
-            <TimeButton
-              label={t(stepFields[part])}
-              value={twoDigits(state[step][part])}
-              onPress={() => (state.editedNumber = [step, part])}
-              testID={`${step}-${part}`}
-            />
-            <Text style={styles.unit}>{t(stepFields[part])}</Text>
-          </View>
-        ))}
-      </View>
-    </>
-  );
-});
+/** The inputs for the hours and minutes of one of the loop's times. */
+const TimeSpanInputs = observer(({ screen, span }: { screen: LoopEditor; span: keyof LoopTimes }) => (
+  <View style={styles.span}>
+    {(['hours', 'minutes'] as const).map(part => {
+      const unit = t(part === 'hours' ? 'SC100064' : 'SC100065');
+      return (
+        <View key={part} style={styles.part}>
+          <TimeButton
+            label={unit}
+            value={twoDigits(screen.state[span][part])}
+            onPress={() => (screen.state.editedNumber = [span, part])}
+            testID={`${span}-${part}`}
+          />
+          <Text style={styles.unit}>{unit}</Text>
+        </View>
+      );
+    })}
+  </View>
+));
 
 function LoopEditorView({ screen }: { screen: LoopEditor }) {
   const { state } = screen;
@@ -84,7 +70,12 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         />
       </SectionCard>
       <SectionCard title={t('SC100047')}>
-        <LoopStep screen={screen} step="zhouQi" />
+        <CommandTiles
+          label={t('SC100047')}
+          editor={screen}
+          selectedId={state.kaiShiZhiXingCommandid}
+          onChoice={id => (state.kaiShiZhiXingCommandid = id)}
+        />
       </SectionCard>
       <SectionCard
         title={t('SC100052')}
@@ -92,13 +83,25 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
           <Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.setFollowUpEnabled(!zhouQiSuiHou)} />
         }
       >
-        {zhouQiSuiHou ? <LoopStep screen={screen} step="suiHou" /> : null}
+        {zhouQiSuiHou ? (
+          <>
+            <CommandTiles
+              label={t('SC100052')}
+              editor={screen}
+              selectedId={state.suiHouZhiXingCommandid}
+              onChoice={id => (state.suiHouZhiXingCommandid = id)}
+            />
+            <Text style={styles.spanTitle}>{t('XUNHUAN到随后执行')}</Text>
+            <TimeSpanInputs screen={screen} span="suiHou" />
+          </>
+        ) : null}
+      </SectionCard>
+      <SectionCard title={t(zhouQiSuiHou ? 'XUNHUAN到下次开始' : 'XUNHUAN重复间隔')}>
+        <TimeSpanInputs screen={screen} span="zhouQi" />
       </SectionCard>
       <SectionCard
         title={t('SC100053')}
-        headerRight={
-          <Switch on={isQiYong} label={t('SC100053')} onPress={() => (state.status = isQiYong ? '1' : '0')} />
-        }
+        headerRight={<Switch on={isQiYong} label={t('SC100053')} onPress={() => screen.setEnabled(!isQiYong)} />}
       />
       <ChoiceDialog
         visible={editedNumber !== undefined}
@@ -129,6 +132,7 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
 const styles = StyleSheet.create({
   span: { flexDirection: 'row', justifyContent: 'space-between' },
   part: { width: '48%', flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  spanTitle: { fontWeight: '600' },
   unit: { color: colors.quiet },
   buttons: { flexDirection: 'row', gap: 12 },
   button: { flex: 1 },

@@ -10,10 +10,12 @@ import { settings } from '../../../shell/settings';
 import { loadList } from '../../kit/lists/loadList';
 import {
   endpoints,
+  type DingShiRecord,
   type EditorParams,
   formatFieldsForBackEnd,
   parseDingShiRecord,
   parseDingShiRecords,
+  showLoadFailure,
 } from './record';
 import type { RecordKind } from './RecordList';
 
@@ -35,6 +37,19 @@ const getOfferedCommandCodes = (classId: string | undefined, fenLu: string): Com
     ? ['2', '3']
     : ['1', '0'];
 
+/** Returns whether a stored record has the values that were sent to create it. */
+const hasValues = (record: DingShiRecord, values: Record<string, string>, { params }: Endpoint) =>
+  Object.entries(formatFieldsForBackEnd(record)).every(
+    ([name, value]) => !params?.includes(name) || value === values[name],
+  );
+
+/** The endpoints for one kind of record. */
+interface RecordEndpoints {
+  load: Endpoint;
+  create: Endpoint;
+  update: Endpoint;
+}
+
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = observableState({
     /** `undefined` until it was loaded. */
@@ -50,6 +65,11 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   /** The values when the record was opened or last saved. A different value in the form was changed by the user. */
   private baseline = formatFieldsForBackEnd(parseDingShiRecord(this.params));
   private saveCount = 0;
+  /**
+   * The last request to create the record, until a response has confirmed it. `undefined` if there was none. The back end
+   * may have stored the record nevertheless.
+   */
+  private unconfirmedCreation?: { values: Record<string, string>; end: Promise<unknown> };
   /**
    * The first event makes the list below reload. The second makes the device's screen reload the number of records. A
    * loop has no list and needs only one event.
@@ -92,18 +112,21 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   }
 
   /**
-   * Sends a change, shows the back end's message, and returns the response if it was successful. If the editor has
-   * closed meanwhile, this only emits all `changeEvents` after a success. Usually the list emits the second event when
+   * Sends a change, shows its result, and returns the response if it was successful. Otherwise, the list below reloads:
+   * the change may have been stored, or another phone may have deleted the record.
+   *
+   * If the editor has closed meanwhile, this only emits all `changeEvents`. Usually the list emits the second event when
    * it closes, but it may already have closed before the change.
    */
   protected async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const answer = await this.requestEvenIfClosed(endpoint, values);
     if (!this.isOpen) {
-      if (answer?.success) this.changeEvents.forEach(event => emit(event));
+      this.changeEvents.forEach(event => emit(event));
       return undefined;
     }
-    this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
-    return answer?.success ? answer : undefined;
+    if (this.showResult(endpoint, answer)) return answer;
+    emit(this.changeEvents[0]!);
+    return undefined;
   }
 
   /**
@@ -111,27 +134,37 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
    * meanwhile. So this loads it again, and replaces only those `values` that the user has changed.
    * `unconditionalValues` are always sent.
    *
+   * After an unconfirmed creation, this looks for the record, and changes it if it was stored. Otherwise, there would be
+   * two records.
+   *
    * If the user has closed the overlay before the end, the editor stays open.
    */
   protected saveAndClose(
-    loadEndpoint: Endpoint,
-    saveEndpoint: Endpoint,
+    { load, create, update }: RecordEndpoints,
     values: Record<string, string>,
     unconditionalValues: Record<string, string> = {},
   ): Promise<void> {
     return this.runWithOverlay(async isStillWaiting => {
-      const { businessId, baseline } = this;
       const saveNumber = ++this.saveCount;
       const isLatestSave = () => saveNumber === this.saveCount;
-      const loadStoredRecord = () => this.requestEvenIfClosed(loadEndpoint, values);
-      let storedAnswer = businessId ? await loadStoredRecord() : undefined;
+      await this.unconfirmedCreation?.end;
+      const { baseline, unconfirmedCreation } = this;
+      const mayBeStored = this.businessId !== '' || unconfirmedCreation !== undefined;
+      const loadStoredRecord = () => this.requestEvenIfClosed(load, values);
+      let storedAnswer = mayBeStored ? await loadStoredRecord() : undefined;
       // The user has closed the overlay. They may have gone back to the list and switched the record off after the back
       // end has read it, so load it again.
       if (storedAnswer?.success && !isStillWaiting()) storedAnswer = await loadStoredRecord();
       // The user has saved again. That save includes these changes.
       if (!isLatestSave()) return;
-      if (businessId && !storedAnswer?.success) return this.toast(storedAnswer?.errorMsg?.[0] ?? t('SC10002'));
-      const storedRecord = parseDingShiRecords(storedAnswer?.result).find(record => record.businessId === businessId);
+      if (mayBeStored && !storedAnswer?.success) return showLoadFailure(this, load, storedAnswer);
+      const storedRecord = parseDingShiRecords(storedAnswer?.result).find(record =>
+        this.businessId
+          ? record.businessId === this.businessId
+          : hasValues(record, unconfirmedCreation!.values, create),
+      );
+      this.businessId ||= storedRecord?.businessId ?? '';
+      const { businessId } = this;
       const changes = Object.entries(values).filter(([name, value]) => value !== baseline[name]);
       const sentValues = {
         ...(storedRecord ? formatFieldsForBackEnd(storedRecord) : baseline),
@@ -142,7 +175,9 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       // Without a response, we can't know whether the old or the new value is stored. So the next save must also send a
       // value that the user has changed back.
       for (const [name] of changes) delete baseline[name];
-      const answer = await this.sendChange(saveEndpoint, sentValues);
+      const pendingAnswer = this.sendChange(businessId ? update : create, sentValues);
+      if (!businessId) this.unconfirmedCreation = { values: sentValues, end: pendingAnswer };
+      const answer = await pendingAnswer;
       if (!answer) return;
       // If the user has saved again meanwhile, the values of that save count.
       if (isLatestSave()) this.baseline = { ...sentValues, ...values };

@@ -13,7 +13,7 @@ import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
 import { formatDelay, jiSuanKaiShiShiJian, parseDuration } from './delay';
 import { formatDelayLines, formatTimerLines } from './recordLines';
-import { endpoints, type DingShiRecord, formatFieldsForBackEnd, parseDingShiRecords } from './record';
+import { endpoints, type DingShiRecord, formatFieldsForBackEnd, parseDingShiRecords, showLoadFailure } from './record';
 
 /** What differs between the list of timers and the list of delays. */
 export interface RecordKind {
@@ -165,7 +165,7 @@ export class RecordList extends Screen<RecordListParams> {
     const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
     const isEnablingOnce = type !== '1' && newState === '0';
     return this.runWithOverlay(async () => {
-      // If this gets no response, the record stays disabled.
+      // If this fails, the record stays disabled.
       if (!isEnablingOnce || (await this.saveNextRun(businessId)))
         await this.sendChange(this.kind.switchEndpoint, values);
       else if (this.isOpen) void this.getAllDingShi();
@@ -175,21 +175,29 @@ export class RecordList extends Screen<RecordListParams> {
   /**
    * A delay, or a timer that runs only once, keeps its date. If this date has passed, the record would never run. So this
    * saves its next run before the record is enabled: a delay starts again, and a timer runs at the next moment with the
-   * same time of day. It loads the record first, because another phone may have changed it. Returns `false` if there is
-   * no response.
+   * same time of day. It loads the record first, because another phone may have changed it. If this fails, it says so and
+   * returns `false`.
    *
    * The user may leave the list meanwhile, so this uses `request`, which also resolves then.
    */
   private async saveNextRun(businessId: string): Promise<boolean> {
     const send = (endpoint: Endpoint, values: Record<string, Value>) =>
       request(endpoint, values).catch(() => undefined);
-    const loadedAnswer = await send(this.kind.loadEndpoint, this.loadValues);
-    const storedRecord = parseDingShiRecords(loadedAnswer?.result).find(record => record.businessId === businessId);
+    const { loadEndpoint, updateEndpoint } = this.kind;
+    const loadedAnswer = await send(loadEndpoint, this.loadValues);
+    if (!loadedAnswer?.success) {
+      if (this.isOpen) showLoadFailure(this, loadEndpoint, loadedAnswer);
+      return false;
+    }
+    const storedRecord = parseDingShiRecords(loadedAnswer.result).find(record => record.businessId === businessId);
     const nextRun = storedRecord && createNextRun(storedRecord);
-    if (!nextRun) return loadedAnswer !== undefined;
+    if (!nextRun) return true;
     const { userDeviceBusinessId } = this;
     const values = { ...formatFieldsForBackEnd(storedRecord), ...nextRun, businessId, userDeviceBusinessId };
-    return (await send(this.kind.updateEndpoint, values)) !== undefined;
+    const answer = await send(updateEndpoint, values);
+    if (answer?.success) return true;
+    if (this.isOpen) this.showFailure(updateEndpoint, answer);
+    return false;
   }
 
   /** Deletes `recordToDelete`. Runs when the user has confirmed this. */
@@ -206,11 +214,11 @@ export class RecordList extends Screen<RecordListParams> {
     const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
       this.notifyScreensBelow(),
     );
-    // The back end may have stored the change. Don't wait for the list, because there may be no connection.
-    if (!answer) return void this.getAllDingShi();
-    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-    // Reload even if the back end has refused the change, because another phone may have deleted the record.
-    await this.getAllDingShi();
+    this.showResult(endpoint, answer);
+    // Reload even after a failure: the change may have been stored, or another phone may have deleted the record.
+    const reload = this.getAllDingShi();
+    // Without a response, don't wait for the list, because there may be no connection.
+    if (answer) await reload;
   }
 
   private get deviceParams() {

@@ -37,9 +37,11 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     return postponeIfPassed(this.state.zhiXingTime);
   }
 
+  /** The time of day that the screen shows stays the same. */
   changeType(type: '0' | '1'): void {
-    this.state.type = type;
-    this.state.picker = undefined;
+    const { state, shownTime } = this;
+    Object.assign(state, { type, picker: undefined });
+    state[this.timeField] = withTimeOf(state[this.timeField], shownTime);
   }
 
   /** Selects or deselects a weekday. */
@@ -47,6 +49,10 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     const { xingQi } = this.state;
     const newFlag = xingQi[day] === '1' ? '0' : '1';
     this.state.xingQi = xingQi.slice(0, day) + newFlag + xingQi.slice(day + 1);
+  }
+
+  private get timeField() {
+    return this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
   }
 
   /** The time that the screen shows. */
@@ -63,8 +69,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
    * the month or the year.
    */
   onDateTimePicked(date: Date): void {
-    const { state } = this;
-    const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
+    const { state, timeField: field } = this;
     const isDate = state.picker === 'date';
     if (isDate && isDayOver(date)) return this.toast(t('这一天已经过去'));
     state[field] = isDate ? withDateOf(state[field], date) : withTimeOf(state[field], date);
@@ -76,12 +81,15 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
     if (!this.validateCommand(zhiXingCommandBusinessid)) return;
-    await this.saveAndClose(endpoints.getTimers, this.businessId ? endpoints.updateTimer : endpoints.createTimer, {
-      type,
-      zhiXingCommandBusinessid,
-      xingQi,
-      kaiShiTime: DateUtils.formatBjTime(kaiShiTime),
-      zhiXingTime: DateUtils.formatBjTime(type === '0' ? this.nextRun : zhiXingTime),
-    });
+    await this.saveAndClose(
+      { load: endpoints.getTimers, create: endpoints.createTimer, update: endpoints.updateTimer },
+      {
+        type,
+        zhiXingCommandBusinessid,
+        xingQi,
+        kaiShiTime: DateUtils.formatBjTime(kaiShiTime),
+        zhiXingTime: DateUtils.formatBjTime(type === '0' ? this.nextRun : zhiXingTime),
+      },
+    );
   }
 }

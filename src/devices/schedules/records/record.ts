@@ -1,7 +1,9 @@
 /** Timers, delays and loops, and their endpoints. The back end stores these records and runs their commands. */
 import { DateUtils } from '../../../shell/dates';
 import { type FieldParsers, asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
-import type { Endpoint } from '../../../shell/backEnd/rest';
+import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
+import { t } from '../../../shell/i18n';
+import type { Screen } from '../../../navigation/Screen';
 
 const createEndpoint = (name: string, ...params: string[]): Endpoint => ({
   path: `/api/${name}`,
@@ -155,5 +157,14 @@ const formatFieldForBackEnd = (value: string | number | undefined) =>
   typeof value === 'number' ? DateUtils.formatBjTime(new Date(value)) : asText(value);
 export const formatFieldsForBackEnd = (record?: DingShiRecord): Record<string, string> =>
   Object.fromEntries(independentFields.map(name => [name, formatFieldForBackEnd(record?.[name])]));
+
+/**
+ * Says why a change has failed if the stored records could not be loaded before it. Without a response, this is not
+ * `showFailure`: the change was not sent, so its result is known.
+ */
+export function showLoadFailure(screen: Screen, endpoint: Endpoint, answer: ApiResult | undefined): void {
+  if (answer) screen.showFailure(endpoint, answer);
+  else screen.toast(t('SC10002'));
+}
 
 export const dateOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());

@@ -5,7 +5,7 @@ import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
+import { mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { DelayEditor } from './DelayEditor';
@@ -21,6 +21,12 @@ const createPath = '/api/device/createDingShi';
 const updatePath = '/api/device/updateDingShi';
 const commandsPath = '/api/userDevice/getDeviceCommand';
 const successAnswer = { successMsg: ['Done'], result: { businessId: 'new' } };
+
+/** Failed changes without a reason from the back end, and what the app says. */
+const failures = [
+  [undefined, 'No answer has come. It is not known whether this was done.'],
+  [{ success: false }, 'Operation failed'],
+] as const;
 
 let backEnd: ReturnType<typeof mockBackEnd>;
 let broker: ReturnType<typeof mockBroker>;
@@ -216,6 +222,34 @@ test.each([
   expect(screen.state.dingShiList?.[0]?.state).toBe('new');
 });
 
+test.each(failures)(
+  'switching or deleting a record that fails with %j says "%s", and the list reloads',
+  async (answer, message) => {
+    const record = { businessId: 'r1', type: '0', state: '0', zhiXingTime: 1 };
+    backEnd.answers[listPath] = { result: [record] };
+    const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
+    await advanceTime();
+    const changeRecord = (state: string) => () => screen.updateState(parseDingShiRecord({ ...record, state })!);
+    const deleteRecord = () => {
+      screen.state.recordToDelete = screen.state.dingShiList![0]!;
+      return screen.deleteDingShi();
+    };
+    for (const [path, change] of [
+      [`${updatePath}State`, changeRecord('0')],
+      // The timer has passed, so enabling it first saves its next run.
+      [updatePath, changeRecord('1')],
+      ['/api/device/deleteDingShi', deleteRecord],
+    ] as const) {
+      Object.assign(backEnd.answers, { [path]: answer });
+      toasts.middle = undefined;
+      await change();
+      await advanceTime();
+      expect([toasts.middle, backEnd.requests.at(-1)?.path]).toMatchObject([{ text: message }, listPath]);
+    }
+    expect(getRequestTexts(`${updatePath}State`)).toHaveLength(1);
+  },
+);
+
 test('a late response does not undo a change in the list, and a deleted timer disappears even if the first reload is lost', async () => {
   const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
@@ -306,29 +340,38 @@ describe('all editors', () => {
     ['refDingShiList refDingShiGeShuList', () => openScreen(TimerEditor)],
     ['refYanShiShiList refYanShiGeShuList', () => openScreen(DelayEditor)],
     ['refSheBeiXunHuan', () => openScreen(LoopEditor, loop)],
-  ])('emits %s only after a successful save, even if the editor has closed', async (expectedEvents, editor) => {
-    const { screen, navigation } = editor();
-    await advanceTime();
-    const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
-    const answer = (body?: object) => Object.assign(backEnd.answers, { [createPath]: body, [updatePath]: body });
-    answer(undefined);
-    await save();
-    expect(toasts.middle).toBeUndefined();
-    answer({ success: false, errorMsg: ['Please login again'], successMsg: ['Done'] });
-    await save();
-    expect([toasts.middle?.text, events, navigation.openedRoutes]).toEqual(['Please login again', [], []]);
-
-    answer(successAnswer);
-    void save();
-    screen.unmount();
-    events = [];
-    await advanceTime();
-    expect([toasts.middle?.text, events.join(' '), navigation.closeCount]).toEqual([
-      'Please login again',
-      expectedEvents,
-      0,
-    ]);
-  });
+  ])(
+    'emits %s after a failed save too, which says why it failed, even if the editor has closed',
+    async (names, open) => {
+      const openEditor = async () => {
+        const { screen, navigation } = open();
+        await advanceTime();
+        events = [];
+        return {
+          screen,
+          navigation,
+          save: () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi()),
+        };
+      };
+      const setAnswer = (body?: object) => Object.assign(backEnd.answers, { [createPath]: body, [updatePath]: body });
+      const refusal = { success: false, errorMsg: ['Please login again'], successMsg: ['Done'] };
+      for (const [body, message] of [...failures, [refusal, 'Please login again']] as const) {
+        const { navigation, save } = await openEditor();
+        setAnswer(body);
+        await save();
+        expect([takeToast(), events, navigation.openedRoutes]).toEqual([message, [names.split(' ')[0]], []]);
+      }
+      for (const body of [undefined, refusal, successAnswer]) {
+        const { screen, navigation, save } = await openEditor();
+        setAnswer(body);
+        void save();
+        screen.unmount();
+        events = [];
+        await advanceTime();
+        expect([takeToast(), events.join(' '), navigation.closeCount]).toEqual([undefined, names, 0]);
+      }
+    },
+  );
 });
 
 describe('the timer editor', () => {
@@ -411,9 +454,43 @@ describe('the timer editor', () => {
     screen.onDateTimePicked(new Date(2024, 0, 31, 0, 0));
     screen.onDateTimePicked(new Date(2000, 0, 1, 23, 45));
     expect(screen.shownTime).toEqual(new Date(2024, 0, 31, 23, 45));
+    // The time of day stays the same if the user taps on "Repeat", and then on "Just the once" again.
     screen.changeType('1');
-    expect(screen.shownTime).toEqual(screen.state.kaiShiTime);
+    expect(DateUtils.formatDate(screen.shownTime, 'HH:mm')).toBe('23:45');
+    screen.openPicker();
+    screen.onDateTimePicked(new Date(2000, 0, 1, 9, 30));
+    screen.changeType('0');
+    expect(screen.shownTime).toEqual(new Date(2024, 1, 1, 9, 30));
   });
+
+  test.each([
+    ['is lost', 0, undefined],
+    ['comes after the user has closed the overlay', 3000, successAnswer],
+  ])(
+    'the next Save changes the new timer instead of creating a second one if the response %s',
+    async (_, ms, answer) => {
+      const { screen } = openScreen(TimerEditor);
+      await advanceTime();
+      const stored: object[] = [{ businessId: 'other', type: 0, xingQi: '10000000', zhiXingCommandBusinessid: 'c0' }];
+      backEnd.answers[listPath] = { result: stored };
+      backEnd.answers[createPath] = async () => {
+        await new Promise(resolve => setTimeout(resolve, ms));
+        const { kaiShiTime, zhiXingTime } = screen.state;
+        stored.push({ ...stored[0], businessId: 'new', kaiShiTime: +kaiShiTime, zhiXingTime: +zhiXingTime });
+        return answer;
+      };
+      void screen.saveDingShi();
+      await advanceTime(100);
+      screen.waitingOverlay.hide?.();
+      screen.changeType('1');
+      void screen.saveDingShi();
+      await advanceTime(5000);
+      expect([getRequestTexts(createPath).length, getRequestTexts(updatePath)]).toEqual([
+        1,
+        [expect.stringContaining('businessId:"new",type:"1"')],
+      ]);
+    },
+  );
 
   test('merges the changes into the stored timer, and saves nothing if that can not be loaded', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, zhiXingCommandBusinessid: 'c0' };
@@ -583,13 +660,64 @@ describe('the loop editor', () => {
     ]);
   });
 
-  test('does not create a loop if the back end refuses to list the existing one', async () => {
-    const { screen } = openScreen(LoopEditor);
+  test.each([
+    [{ success: false, errorMsg: ['Busy'] }, 'Busy'],
+    [{ success: false }, 'Operation failed'],
+    [undefined, 'Network anomaly'],
+  ])(
+    'does not save or delete a loop if loading the existing one fails with %j, and says why',
+    async (answer, message) => {
+      const { screen } = openScreen(LoopEditor);
+      await advanceTime();
+      Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
+      Object.assign(backEnd.answers, { [listPath]: answer });
+      for (const change of [() => screen.saveXunHuan(), () => screen.deleteXunHuan()]) {
+        toasts.middle = undefined;
+        await change();
+        expect([toasts.middle, getRequestTexts(createPath)]).toMatchObject([{ text: message }, []]);
+      }
+    },
+  );
+
+  test('a loop that another phone has switched off stays off, unless the user has touched the switch', async () => {
+    const loop = { businessId: 'l1', state: '0', zhouQiShiChang: '1|0', kaiShiZhiXingCommandid: 'on' };
+    const { screen } = openScreen(LoopEditor, { xunHuanInfo: loop });
     await advanceTime();
-    Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
-    backEnd.answers[listPath] = { success: false, errorMsg: ['Busy'] };
-    await screen.saveXunHuan();
-    expect([toasts.middle?.text, getRequestTexts(createPath)]).toEqual(['Busy', []]);
+    backEnd.answers[listPath] = { result: [{ ...loop, state: '1' }] };
+    const save = async () => {
+      await screen.saveXunHuan();
+      return [
+        getRequestTexts(updatePath)
+          .at(-1)
+          ?.match(/state:"(.)"/)?.[1],
+        screen.state.status,
+      ];
+    };
+    expect(await save()).toEqual(['1', '1']);
+    screen.setEnabled(true);
+    Object.assign(backEnd.answers, { [updatePath]: undefined });
+    expect(await save()).toEqual(['0', '0']);
+    // The response was lost, so the loop may be on. The user has changed their mind, and this must be sent too.
+    screen.setEnabled(false);
+    backEnd.answers[listPath] = { result: [loop] };
+    backEnd.answers[updatePath] = successAnswer;
+    expect(await save()).toEqual(['1', '1']);
+    expect(await save()).toEqual(['0', '0']);
+  });
+
+  test('rejects a day that is over, except for the day on which the loop has started', async () => {
+    const start = new Date(2024, 0, 3, 9, 15);
+    const { screen } = openScreen(LoopEditor, { xunHuanInfo: { businessId: 'l1', kaiShiTime: +start } });
+    const pickDay = (day: number) => {
+      screen.state.picker = 'date';
+      screen.onDateTimePicked(new Date(2024, 0, day, 9, 15));
+      return [takeToast(), screen.state.picker, screen.state.kaiShiTime.getDate()];
+    };
+    expect([pickDay(4), pickDay(31), pickDay(3)]).toEqual([
+      ['This day has passed', 'date', 3],
+      [undefined, 'time', 31],
+      [undefined, 'time', 3],
+    ]);
   });
 
   test.each([
@@ -643,9 +771,10 @@ describe('the loop editor', () => {
     backEnd.answers[createPath] = () => void loops.push({ businessId: 'new' });
     await Promise.all([screen.saveXunHuan(), screen.saveXunHuan()]);
     screen.setFollowUpEnabled(false);
-    state.status = '1';
+    screen.setEnabled(false);
     await screen.saveXunHuan();
-    expect([events, navigation.closeCount]).toEqual([[], 0]);
+    // The device's screen reloads the loop, because the first save may have been successful.
+    expect([events.splice(0), navigation.closeCount]).toEqual([['refSheBeiXunHuan'], 0]);
     await screen.deleteXunHuan();
     screen.unmount();
     expect([events, navigation.closeCount]).toEqual([['refSheBeiXunHuan', 'refSheBeiXunHuan'], 1]);
