@@ -23,6 +23,11 @@ import { EditCategory } from './devices/management/categories/EditCategory';
 import { AddShare } from './devices/management/sharing/AddShare';
 import { ShareList } from './devices/management/sharing/ShareList';
 import { ManageDevices } from './devices/management/sorting/ManageDevices';
+import { DelayEditor } from './devices/schedules/records/DelayEditor';
+import { LoopEditor } from './devices/schedules/records/LoopEditor';
+import { parseDingShiRecord } from './devices/schedules/records/record';
+import { recordKinds, RecordList } from './devices/schedules/records/RecordList';
+import { TimerEditor } from './devices/schedules/records/TimerEditor';
 import { type ScreenNavigation, Screen } from './navigation/Screen';
 import { wechat } from './platform/partners/wechat';
 import { alerts } from './shell/alerts';
@@ -38,6 +43,8 @@ const device = { businessId: 'd1', nickName: 'Lamp', macAddress: 'A4', productBu
 const ids = { sheBeiBusinessId: 'd1', productBusinessId: 'p' };
 const subAccount = { businessId: 's1', userName: 'Ann', phone: '+86-ann', password: 'x' };
 const subAccountList = { '/api/user/queryChildUserDeviceClassify': { result: [subAccount] } };
+const commandParams = { deviceBusinessId: 'd1', zhiXingCommandBusinessid: 'c1' };
+const timer = parseDingShiRecord({ businessId: 't1', type: '1', state: '0' })!;
 const selectedDevices = new Map([['d1', 'Lamp']]);
 
 interface Change {
@@ -51,13 +58,14 @@ interface Change {
 }
 /** The params of the screen, and what the user does there. */
 const on =
-  <S extends Screen, Params extends object>(
-    Class: new (navigation: ScreenNavigation<Params>) => S,
+  <S extends Screen, Params extends object, Variant extends unknown[]>(
+    Class: new (navigation: ScreenNavigation<Params>, ...variant: Variant) => S,
     params: object,
     act: (screen: S) => unknown,
+    ...variant: Variant
   ) =>
   () => {
-    const screen = new Class(mockNavigation<Params>(params));
+    const screen = new Class(mockNavigation<Params>(params), ...variant);
     screen.mount();
     onTestFinished(() => screen.unmount());
     return act(screen);
@@ -213,16 +221,48 @@ const changes: Record<string, Change> = {
   'buy credits': {
     path: '/api/wxPay/unifiedOrder',
     start: on(
-      class extends Purchase {
-        constructor(navigation: ScreenNavigation<typeof ids>) {
-          super(navigation, creditKinds.logs);
-          this.state.services = [];
-        }
-      },
+      Purchase,
       ids,
-      screen => screen.submit(),
+      screen => {
+        screen.state.services = [];
+        return screen.submit();
+      },
+      creditKinds.logs,
     ),
   },
+  'save a timer': {
+    path: '/api/device/createDingShi',
+    start: on(TimerEditor, commandParams, screen => screen.saveDingShi()),
+  },
+  'save a delay': {
+    path: '/api/device/createDingShi',
+    start: on(DelayEditor, commandParams, screen => screen.saveDingShi()),
+  },
+  'save a loop': {
+    path: '/api/device/createDingShi',
+    start: on(LoopEditor, { deviceBusinessId: 'd1' }, screen => {
+      Object.assign(screen.state, { kaiShiZhiXingCommandid: 'c1', zhouQi: { hours: 0, minutes: 5 } });
+      return screen.saveXunHuan();
+    }),
+    answers: { '/api/device/getAllDingShi': { result: [] } },
+  },
+  'switch a timer off': {
+    path: '/api/device/updateDingShiState',
+    start: on(RecordList, { businessId: 'd1' }, screen => screen.updateState(timer), recordKinds.timer),
+  },
+  'delete a timer': {
+    path: '/api/device/deleteDingShi',
+    start: on(
+      RecordList,
+      { businessId: 'd1' },
+      screen => {
+        screen.state.recordToDelete = timer;
+        return screen.deleteDingShi();
+      },
+      recordKinds.timer,
+    ),
+  },
+
   'pair two clocks': {
     path: '/api/deviceRelevance/applyDeviceRelevance',
     start: on(Interaction, { shebeiValue: device }, screen => {
