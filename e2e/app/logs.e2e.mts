@@ -53,6 +53,13 @@ test.concurrent('the log of a relay starts with its latest action, and an error 
   expect(Math.abs(new Date(time!).getTime() - switchedAt)).toBeLessThan(10_000);
   await person.picture('action-log');
 
+  // Another phone switches the relay while the log is open.
+  await person.order(`ServerProducerToClient${lamp}`, `{"method":"operate","MAC":"${lamp}","switch":"open"}`);
+  await soon(async () => {
+    await tap('Query');
+    expect(await getVisibleElement(person, 'row').first().textContent({ timeout: 3000 })).toContain('Relay ON');
+  });
+
   await person.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
   await tap('Query');
   await page.getByText('{"errorCode":"ServerBusy"}').waitFor();

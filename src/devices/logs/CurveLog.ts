@@ -32,7 +32,11 @@ export class CurveLog extends Screen<LogParams> {
     this.logExport.showProgress();
     const points = await this.logExport.loadRows(
       this.createFilter(),
-      record => ({ label: formatRecordTime(record, 'M/d hh:mm'), value: asOptionalNumber(record['wd']) }),
+      record => ({
+        label: formatRecordTime(record, 'M/d hh:mm'),
+        time: asOptionalNumber(record['__time__']),
+        value: asOptionalNumber(record['wd']),
+      }),
       () => queryNumber === this.queryCount,
     );
     if (!points) return;

@@ -13,6 +13,8 @@ export interface Sample {
   time: string;
   /** The time, as the chart shows it. */
   label: string;
+  /** The time in Unix seconds. */
+  seconds: number | undefined;
   /** The temperature in °C, or the humidity or level in percent. */
   wd: number | undefined;
 }
@@ -35,6 +37,7 @@ export class SampleLog extends Screen<SampleLogParams> {
     record => ({
       time: formatRecordTime(record),
       label: formatRecordTime(record, 'yyyy/M/d hh:mm:ss'),
+      seconds: asOptionalNumber(record['__time__']),
       wd: asOptionalNumber(record['wd']),
     }),
     // If the unit isn't known, the device may log humidity.
@@ -86,7 +89,9 @@ export class SampleLog extends Screen<SampleLogParams> {
 
   /** The list begins with the newest sample, but the chart with the oldest. */
   createChartPoints(samples: readonly Sample[]): ChartPoint[] {
-    return samples.map(sample => ({ label: sample.label, value: this.convertValue(sample) })).reverse();
+    return samples
+      .map(sample => ({ label: sample.label, time: sample.seconds, value: this.convertValue(sample) }))
+      .reverse();
   }
 
   /** Switches between °C and °F. */

@@ -196,9 +196,26 @@ describe('lists', () => {
     expect(range.state.endTime).toEqual(new Date(2025, 2, 5, 9, 12, range.state.endTime.getSeconds(), 600));
   });
 
+  test('the curve is interrupted where records are missing', async () => {
+    records = [0, 1, 2, 600, 601].map(minutes => ({ __time__: nowSeconds - 60 * minutes, wd: '20' }));
+    const { chartOption } = (await openScreen(CurveLog)).state;
+    const positions = [
+      [0, 20],
+      [1, 20],
+      [2, null],
+      [2, 20],
+      [3, 20],
+      [4, 20],
+    ].map(value => ({ value }));
+    expect(chartOption).toMatchObject({ series: [{ data: positions }] });
+  });
+
   test('the curve starts with the oldest record, and ignores all queries except the last', async () => {
     const screen = await openScreen(CurveLog);
-    const expectedChart = { xAxis: { data: ['3/5 09:03', '3/5 09:04'] }, series: [{ data: [1.5, 0.5] }] };
+    const expectedChart = {
+      xAxis: { data: ['3/5 09:03', '3/5 09:04'] },
+      series: [{ data: [{ value: [0, 1.5] }, { value: [1, 0.5] }] }],
+    };
     expect(screen.state.chartOption).toMatchObject(expectedChart);
     specialAnswers = { 0: new Promise(resolve => setTimeout(resolve, 500, samples(7))) };
     void screen.chaXunShuJu();

@@ -41,7 +41,7 @@ function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bo
 }
 
 /** Creates the points of the line. Each contains its position, so that the line can have breaks between neighboring samples. */
-function createLinePoints({ values, gaps }: Series, width?: number) {
+export function createLinePoints({ values, gaps }: Pick<Series, 'values' | 'gaps'>, width?: number) {
   const ranges = findConnectedRanges(values.length, gaps, width && width / values.length);
   return ranges.flatMap(([left, right], n) => {
     const points = values.slice(left, right + 1).map((value, index) => ({ value: [left + index, value] }));

@@ -84,9 +84,9 @@ export class SqliteChartHistory {
     const date = new Date(dependencies.now()).toUTCString();
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
-    const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
-    // The stored texts are in the time zone in which the phone was then.
-    for (const row of storedRows) row.time = formatLogTime(row.time_stemp);
+    const rowsFromDatabase = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
+    // The phone may have been in another time zone when it stored the texts.
+    const storedRows = rowsFromDatabase.map(row => ({ ...row, time: formatLogTime(row.time_stemp) }));
     if (!isCurrent()) return;
     runInAction(() => {
       this.setRows(storedRows, 'draw');

@@ -2,12 +2,15 @@
 import type { LineSeriesOption } from 'echarts';
 
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
-import { timeLabelOptions } from '../../../widgets/charts/trendOption';
+import { createLinePoints, timeLabelOptions } from '../../../widgets/charts/trendOption';
 import { colors, font } from '../../../widgets/theme';
+import { findGaps } from '../../kit/history/samples';
 
 export interface ChartPoint {
-  /** The time. */
+  /** The time, as the chart shows it. */
   label: string;
+  /** The time in Unix seconds. */
+  time: number | undefined;
   value: number | undefined;
 }
 
@@ -20,6 +23,10 @@ const createAxis = (showsLabels: boolean) => ({
 
 const createLineChart = (points: readonly ChartPoint[], series: LineSeriesOption, unit = ''): ChartOption => {
   const axis = createAxis(points.some(({ value }) => value !== undefined));
+  const data = createLinePoints({
+    values: points.map(({ value }) => value ?? NaN),
+    gaps: findGaps(points.map(({ time }) => time ?? NaN)),
+  });
   return {
     animation: false,
     backgroundColor: colors.card,
@@ -42,7 +49,7 @@ const createLineChart = (points: readonly ChartPoint[], series: LineSeriesOption
       splitNumber: 3,
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    series: [{ type: 'line', smooth: true, data: points.map(({ value }) => value ?? null), ...series }],
+    series: [{ type: 'line', smooth: true, showAllSymbol: true, data, ...series }],
   };
 };
 
