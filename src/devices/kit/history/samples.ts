@@ -1,14 +1,17 @@
 /** Prepares logged temperatures for a chart: parses them, thins them and converts them to the device's unit. */
-import { DateUtils } from '../../../shell/dates';
+import { twoDigits } from '../../../shell/dates';
 import type { SampleRow } from '../../../shell/temperatureLog';
 import type { Series } from '../../../widgets/charts/series';
 import { parseNumber } from '../readings/parseNumber';
 import { toFahrenheit } from '../readings/temperatureUnits';
 import type { LogRecord } from './cloudLog';
 
-/** Formats Unix seconds as local time. */
-export const formatLogTime = (seconds: number): string =>
-  DateUtils.formatDate(new Date(seconds * 1000), 'yyyy/M/d hh:mm:ss');
+/** Formats Unix seconds as local time. Without `DateUtils.formatDate`, which is too slow for thousands of samples. */
+export function formatLogTime(seconds: number): string {
+  const date = new Date(seconds * 1000);
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
+  return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()} ${time}`;
+}
 
 /** Skips records without a time or a temperature. */
 export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
