@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueEdit } from '../kit/entry/ValueEdit';
-import { calTimeMQVal, isAbove, type Quantity } from './quantities';
+import { calTimeMQVal, isAbove, isFrequencyInRange, type Quantity } from './quantities';
 import type { MotorFields } from './MotorFields';
 import type { MotorLink } from './MotorLink';
 import { type Output, outputFields } from './status';
@@ -77,20 +77,16 @@ export class MotorDialogs {
 
   /** Returns `false` and sends nothing if the value isn't valid. */
   private sendValue(method: ValueMethod, value: string, unit: number): boolean {
-    switch (method) {
-      case 'dly':
-      case 'opt': {
-        const time = calTimeMQVal(value, unit);
-        if (time) this.link.commonArrayMessage(method, time);
-        return time !== undefined;
-      }
-      case 'fre':
-        this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
-        return true;
-      case 'f-n':
-      case 'f-u':
-        return this.sendFrequencyLimit(method, { value, unit });
+    if (method === 'dly' || method === 'opt') {
+      const time = calTimeMQVal(value, unit);
+      if (time) this.link.commonArrayMessage(method, time);
+      return time !== undefined;
     }
+    const frequency = { value, unit };
+    if (!isFrequencyInRange(frequency, this.link.state.workMode)) return false;
+    if (method !== 'fre') return this.sendFrequencyLimit(method, frequency);
+    this.link.sendFrequency(method, this.clampFrequency(frequency));
+    return true;
   }
 
   private clampFrequency(entry: Quantity): Quantity {

@@ -8,7 +8,7 @@ import type { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
 import { filterSignedNumber } from '../kit/entry/ValueEdit';
 import { parseBusAddress } from '../kit/settings/modbus';
-import { getdutyShow, getdutyValue, getSliderVal } from './quantities';
+import { getdutyValue, getSliderVal } from './quantities';
 import type { MotorLink } from './MotorLink';
 import { formatNumber } from './status';
 
@@ -56,13 +56,16 @@ export class MotorFields {
     return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
-  private sendDutyLimit(key: keyof typeof dutyLimits, percent: string): void {
-    const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;
-    const newLimit = getdutyValue(percent, workMode);
-    const isOutOfOrder = key === 'dutyLower' ? newLimit > dutyTopLimit : newLimit < dutyLowerLimit;
+  /** Sends the duty cycle or one of its limits. A duty cycle outside these limits becomes the nearest one. */
+  private sendDuty(key: 'duty' | keyof typeof dutyLimits, percent: string): void {
+    const { link } = this;
+    const { dutyLowerLimit, dutyTopLimit, workMode } = link.state;
+    const value = getdutyValue(percent, workMode);
+    const isOutOfOrder = (key === 'dutyLower' && value > dutyTopLimit) || (key === 'dutyTop' && value < dutyLowerLimit);
     const isPercentage = Number(percent) >= 0 && Number(percent) <= 100;
     if (isOutOfOrder || !isPercentage) return this.screen.toast(t('DIANJI输入数值错误'));
-    this.link.commonSingleMessage(dutyLimits[key], newLimit);
+    if (key === 'duty') link.commonSingleMessage(key, getSliderVal(value, dutyTopLimit, dutyLowerLimit));
+    else link.commonSingleMessage(dutyLimits[key], value);
   }
 
   private sendField(key: MotorField, number: string): void {
@@ -71,16 +74,8 @@ export class MotorFields {
     switch (key) {
       case 'dutyLower':
       case 'dutyTop':
-        return this.sendDutyLimit(key, number);
-      case 'duty': {
-        const toPercent = (raw: number) => Number(getdutyShow(raw, state.workMode));
-        const clampedPercent = getSliderVal(
-          Number(number),
-          toPercent(state.dutyTopLimit),
-          toPercent(state.dutyLowerLimit),
-        );
-        return link.commonSingleMessage('duty', getdutyValue(clampedPercent, state.workMode));
-      }
+      case 'duty':
+        return this.sendDuty(key, number);
       case 'softStart':
       case 'softStop': {
         const { method, field } = softTimes[key];

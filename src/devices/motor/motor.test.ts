@@ -151,7 +151,21 @@ describe('commands', () => {
     enterInDialog('freqLowerLimit', '11', 1);
     enterInDialog('freqTopLimit', '49', 0);
     enterInDialog('zuiDaTime', '-3', 0);
-    expect(alerts.map(({ title }) => title)).toEqual(Array(3).fill('Value Out Of Range!'));
+    for (const field of ['freq', 'freqLowerLimit', 'freqTopLimit'] as const)
+      for (const [text, unit] of [
+        ['1500', 0],
+        ['-5', 0],
+        ['0.5', 1],
+        ['200', 1],
+      ] as const) {
+        enterInDialog(field, text, unit);
+        vi.advanceTimersByTime(600);
+        expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
+      }
+    report(fineMode);
+    enterInDialog('freq', '20', 1);
+    report();
+    expect(alerts.map(({ title }) => title)).toEqual(Array(16).fill('Value Out Of Range!'));
     while (alerts.length) answerAlert();
     enterInDialog('zuiDaTime', '.', 0);
     vi.advanceTimersByTime(600);
@@ -166,6 +180,8 @@ describe('commands', () => {
       ['dutyTop', '9'],
       ['dutyLower', '81'],
       ['dutyLower', '-1'],
+      ['duty', '155'],
+      ['duty', '-1'],
       ['softStart', '0.5'],
     ] as const) {
       typeIntoField(field, text);

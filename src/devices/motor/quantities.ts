@@ -38,7 +38,13 @@ export function parseFreq(value: number, code: number): string | undefined {
   return decimals ? shiftAndRound(value, decimals, decimals) : truncateDecimal(value, 0);
 }
 
-/** Converts an entered frequency for a command. Frequencies outside the motor's range become its limit. */
+/** Whether the motor has this frequency: up to 999 Hz, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
+export function isFrequencyInRange({ value, unit }: Quantity, workMode: number): boolean {
+  const [min, max] = unit === 0 ? [0, 999] : [1, workMode === 0 ? 150 : 15];
+  return Number(value) >= min && Number(value) <= max;
+}
+
+/** Converts a frequency for a command. Frequencies outside the motor's range become its limit. */
 export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
   if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), 0];
   const kHz = parseNumber(entry);
