@@ -162,10 +162,13 @@ test('a screen only notices that its device is offline after a second, and queri
     vi.advanceTimersByTime(ms);
     return events.splice(0);
   };
-  reportOnline(false);
+  // The device is plugged in after the screen has opened, and misses the first queries.
+  reportOnline(false, true);
   reportOnline(true);
+  expect(takeEvents()).toEqual(['query', 'offline', 'online', 'query']);
+  vi.advanceTimersByTime(1000);
   broker.deliver('status', '{}');
-  expect(takeEvents(60_000)).toEqual(['query', 'offline', 'online', 'query', 'status']);
+  expect(takeEvents(60_000)).toEqual(['query', 'status']);
 
   reportOnline(false);
   expect(takeEvents(900)).toEqual([]);

@@ -79,6 +79,7 @@ export class DeviceLink {
   private retryDelay = replyTimeout;
   /** Whether the last report about the online state that the handlers have received was "online". */
   private isShownOnline = false;
+  private hasBeenOnline = false;
   /** Set while an "offline" report waits for `maxUnnoticedGap`. */
   private cancelOfflineReport?: () => void;
   /** Whether the device has been offline since the last queries. */
@@ -144,8 +145,8 @@ export class DeviceLink {
 
   private onOfflineReport(isStored: boolean, passOn: () => void): void {
     // The broker delivers its stored message after each subscription. It can be outdated, and would cause endless
-    // queries.
-    if (!isStored) this.wasOffline = true;
+    // queries. So it doesn't count once the device has been online.
+    if (!isStored || !this.hasBeenOnline) this.wasOffline = true;
     if (!this.isShownOnline) return passOn();
     this.cancelOfflineReport ??= this.screen.runAfter(maxUnnoticedGap, () => {
       this.cancelOfflineReport = undefined;
@@ -154,10 +155,19 @@ export class DeviceLink {
     });
   }
 
-  private onOnlineReport(passOn: () => void): void {
+  /**
+   * Call this when the device itself has reported something, if its screen counts it as online then. The broker's
+   * stored message may say that it is offline.
+   */
+  markOnline(): void {
     this.cancelOfflineReport?.();
     this.cancelOfflineReport = undefined;
     this.isShownOnline = true;
+    this.hasBeenOnline = true;
+  }
+
+  private onOnlineReport(passOn: () => void): void {
+    this.markOnline();
     passOn();
     if (!this.wasOffline) return this.repeatUnansweredQueries();
     this.wasOffline = false;
