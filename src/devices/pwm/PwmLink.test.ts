@@ -195,6 +195,29 @@ test('a subpage uses the LAN for 15 s without a datagram, but not if it opened b
   expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
 });
 
+test('over Bluetooth, queries what the generator has not reported over the broker after a second', async () => {
+  const { screen, openLimits, openOperation } = openGenerator(dual);
+  await connectBluetooth();
+  sendReport('SETTING', [1201, 109]);
+  const takeQueries = () => mocks.radio.writes.splice(0).flatMap(([, text]) => /SETTING.*/.exec(text)?.[0] ?? []);
+  await advanceTime(900);
+  expect([takeQueries(), screen.isLoaded]).toEqual([[], false]);
+  await advanceTime(100);
+  expect(takeQueries()).toEqual([expect.stringMatching(/^SETTING","param":0,"add":null,"time":\d+}$/)]);
+  mocks.radio.sendNotification('near', reportText('CH-SETTING', samples.dual.limits));
+  expect([screen.isLoaded, screen.link.isOnline]).toEqual([true, true]);
+
+  for (const openPage of [openLimits, openOperation]) {
+    const page = openPage();
+    await advanceTime(1000);
+    expect(takeQueries()).toHaveLength(1);
+    page.unmount();
+    await connectBluetooth();
+    await advanceTime(10_000);
+    expect(takeQueries()).toEqual([]);
+  }
+});
+
 test('an unreadable datagram or invalid limits end the use of the LAN', async () => {
   const { screen } = await openGeneratorOver(3);
   for (const text of ['nonsense', reportText('CH-SETTING', [1])]) {
