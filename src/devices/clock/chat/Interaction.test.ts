@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { keyValue } from '../../../platform/storage/keyValue';
+import { pause } from '../../../platform/timers';
 import { alerts } from '../../../shell/alerts';
 import { globals } from '../../../shell/globals';
 import { userMessageStorageDB } from '../../../shell/storage';
@@ -177,6 +178,31 @@ test('follows what the other user does with the pairing, without showing errors'
   backEnd.answers[queryPath] = { result: null };
   receiveMessage('{"method":"relieve","content":0,"time":7}');
   await advanceTime();
+  expect(screen.state.step).toBe('apply');
+});
+
+test('shows the result of a pairing request even if each response takes longer than the time between two requests', async () => {
+  let pairing: object = createPairingAnswer({ releStatus: '0' });
+  const respondLater = async () => {
+    const response = pairing;
+    await pause(7000);
+    return response;
+  };
+  const cancelPath = getPath('cancelDeviceRelevance');
+  mockBackEnd({ [queryPath]: respondLater, [cancelPath]: () => ((pairing = { result: null }), {}) });
+  const screen = openInteraction();
+  await advanceTime(7000);
+  expect(screen.state.step).toBe('wait');
+  pairing = createPairingAnswer();
+  await advanceTime(12_000);
+  expect(screen.state.step).toBe('chat');
+
+  pairing = createPairingAnswer({ releStatus: '0' });
+  void screen.queryDevice();
+  await advanceTime(5000);
+  screen.cancel();
+  confirmAlert();
+  await advanceTime(5000);
   expect(screen.state.step).toBe('apply');
 });
 

@@ -82,13 +82,16 @@ export class Interaction extends Screen<DeviceParams> {
     () => void this.refreshPairing(),
   );
   readonly busy = this.chat.link.busy;
+  private isLoadingPairing = false;
 
   protected override onOpen() {
     this.busy.showWithoutTimeout();
     void this.queryDevice();
     this.chat.link.open();
     this.runEvery(refreshInterval, () => {
-      if (this.state.step === 'wait' || this.state.step === 'accept') void this.refreshPairing();
+      const isPending = this.state.step === 'wait' || this.state.step === 'accept';
+      // A new request would discard the response to the last one. On a slow connection, there would never be a result.
+      if (isPending && !this.isLoadingPairing) void this.refreshPairing();
     });
   }
 
@@ -99,7 +102,7 @@ export class Interaction extends Screen<DeviceParams> {
   /** Loads the pairing from the back end and shows the matching step. */
   async queryDevice() {
     this.state.hasLoadingFailed = false;
-    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac }, () => {
+    const answer = await this.loadPairing(() => {
       this.state.hasLoadingFailed = true;
       this.busy.hide();
     });
@@ -112,9 +115,16 @@ export class Interaction extends Screen<DeviceParams> {
   /** Loads the pairing again, because the other user may have changed it. Shows no errors. */
   private async refreshPairing() {
     const { step } = this.state;
-    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac });
+    const answer = await this.loadPairing();
     const hasUserChangedStep = step !== this.state.step;
     if (answer.success && !hasUserChangedStep) this.showPairing(answer.result);
+  }
+
+  private async loadPairing(onMissingAnswer?: () => void) {
+    this.isLoadingPairing = true;
+    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac }, onMissingAnswer);
+    this.isLoadingPairing = false;
+    return answer;
   }
 
   private showPairing(result: unknown) {
@@ -158,5 +168,7 @@ export class Interaction extends Screen<DeviceParams> {
     this.chat.finishEditingReply();
     this.state.step = 'apply';
     this.chat.notifyPairingEnded();
+    // The response to an earlier request would show the old pairing again.
+    if (this.isLoadingPairing) void this.refreshPairing();
   }
 }
