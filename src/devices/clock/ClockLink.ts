@@ -71,11 +71,16 @@ export class ClockLink {
         ...onlineReportHandler(mac),
         ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
       },
-      onMessage: ({ destinationName }, content) => {
+      onMessage: ({ destinationName, retained }, content) => {
         if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content))
           this.state.zaiXian = Boolean(content['isOnLine']);
         onAnyMessage?.();
-        if (content !== undefined && destinationName === `PROWT${mac}`) onAnyReport?.();
+        if (content === undefined || destinationName !== `PROWT${mac}`) return;
+        if (!retained) {
+          this.deviceLink.markOnline();
+          this.state.zaiXian = true;
+        }
+        onAnyReport?.();
       },
     });
   }

@@ -69,6 +69,37 @@ test('closes after a timeout if the clock sends nothing readable', async () => {
   expect(screen.mockedNavigation.closeCount).toBe(1);
 });
 
+test('closes if the clock comes online later, but sends nothing either. It has the full time again', async () => {
+  const screen = openClock();
+  const reportOnline = (isOnLine: boolean) =>
+    mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }), true);
+  reportOnline(false);
+  await advanceTime(30_000);
+  reportOnline(true);
+  await advanceTime(9000);
+  expect([takeToast(), screen.mockedNavigation.closeCount]).toEqual([undefined, 0]);
+  await advanceTime(1500);
+  expect([takeToast(), screen.mockedNavigation.closeCount]).toEqual(['Connection timeout', 1]);
+});
+
+test('a clock that reports is online, whatever the broker has stored', async () => {
+  const screen = openClock();
+  const deliverStoredMessage = () => mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":false}', true);
+  deliverStoredMessage();
+  expect(screen.link.state.zaiXian).toBe(false);
+  sendReport('light', [1, 0, 0, 0, 0, 50]);
+  expect(screen.link.state.zaiXian).toBe(true);
+  // After each new subscription, the broker delivers its message again.
+  deliverStoredMessage();
+  await advanceTime(900);
+  sendReport('light', [1, 0, 0, 0, 0, 50]);
+  await advanceTime(10_000);
+  expect(screen.link.state.zaiXian).toBe(true);
+  deliverStoredMessage();
+  await advanceTime(1000);
+  expect(screen.link.state.zaiXian).toBe(false);
+});
+
 test('while the clock is offline, only offers the chat. Queries everything when it is back', async () => {
   const screen = openClock();
   const reportOnline = (isOnLine: boolean) =>

@@ -2,6 +2,8 @@
  * The main screen of a weather clock: the weather in its city, the indoor climate, the night light, and tiles for its
  * subpages.
  */
+import { reaction } from 'mobx';
+
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
@@ -73,6 +75,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   private requestedCity?: string;
   /** Whether to load the forecast again. Set after each reconnect, because the screen may have been open for hours. */
   private isForecastOutdated = true;
+  private cancelReportTimeout?: () => void;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
@@ -98,8 +101,18 @@ export class WeatherClock extends Screen<DeviceParams> {
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
-    this.startTimeout(10_000, () => {
-      if (this.state.init || !this.link.state.zaiXian) return;
+    const isWaiting = () => this.link.state.zaiXian && !this.state.init;
+    this.addCleanup(reaction(isWaiting, waiting => this.limitWaitingTime(waiting), { fireImmediately: true }));
+  }
+
+  /**
+   * Closes the screen if the clock is online but sends no report. The time starts again when the clock comes online
+   * later. Without this limit, the overlay could block the app for ever.
+   */
+  private limitWaitingTime(isWaiting: boolean) {
+    this.cancelReportTimeout?.();
+    if (!isWaiting) return;
+    this.cancelReportTimeout = this.startTimeout(10_000, () => {
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));
       this.runAfter(500, () => this.navigation.close());
