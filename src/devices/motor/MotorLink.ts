@@ -49,7 +49,7 @@ export class MotorLink {
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
           this.state.zaiXian = Boolean(isOnLine);
-          this.state.guJianVersion = toShortText(version) ?? '';
+          this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
         },
         [`ClientProducerToServer${mac}`]: ({ param }) => {
           if (param !== undefined) this.upgrade.applyResultCode(param);

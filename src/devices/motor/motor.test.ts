@@ -235,6 +235,7 @@ describe('commands', () => {
     vi.advanceTimersByTime(1000);
     motor.setMode(1);
     expect([motor.state.workMode, takeCommands(), takeToast()]).toEqual([0, [], 'Device not available online']);
+    expect(motor.state.guJianVersion).toBe('V1.0.0');
   });
 
   test('a command that waits for the connection is sent once or never, and its dialog closes anyway', async () => {

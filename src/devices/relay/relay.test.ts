@@ -214,7 +214,7 @@ describe('reports', () => {
     const screen = openDeviceScreen(OfflineController, device);
     deliver('returnisonline', '{"isOnLine":true,"version":"V1"}');
     deliver('returnisonline', '{"isOnLine":true}');
-    expect(screen.state).toMatchObject({ zaiXian: true, guJianVersion: '' });
+    expect(screen.state).toMatchObject({ zaiXian: true, guJianVersion: 'V1' });
     screen.busy.showWithoutTimeout();
     deliver('ClientProducerToServer', '{"param":[1,2,1,2,125,0,0,0]}');
     expect(screen.state).toMatchObject({ kaiGuan: true, weixinNotice: true, zhiShiDeng: true });

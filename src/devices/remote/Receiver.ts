@@ -84,7 +84,8 @@ export class Receiver extends Screen<DeviceParams> {
     needsData: () => this.state.keyDisable === undefined,
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
-        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' });
+        this.state.zaiXian = Boolean(isOnLine);
+        this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
         // The learning dialog only closes on a report. An offline receiver sends none, and the dialog would block the
         // app.
         if (!isOnLine) this.updateLearningDialog(false);

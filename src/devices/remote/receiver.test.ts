@@ -173,11 +173,12 @@ test('the learning dialog can be closed while disconnected, and opens again if t
 });
 
 test('closes the learning dialog if the receiver goes offline', () => {
+  deliver('returnisonline', '{isOnLine:true,version:"V1"}');
   reportLearningKey(1);
   vi.advanceTimersByTime(5000);
   deliver('returnisonline', '{isOnLine:false}');
   vi.advanceTimersByTime(70_000);
-  expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
+  expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60, guJianVersion: 'V1' });
   expect(takeCommands()).toEqual([]);
 });
 
