@@ -41,7 +41,10 @@ export function createStatusListLink(
     needsData: () => !hasReported,
     reportHandlers: {
       [`returnisonline${mac}`]: ({ isOnLine, version }) =>
-        Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) || state.guJianVersion }),
+        Object.assign(state, {
+          zaiXian: Boolean(isOnLine),
+          guJianVersion: toShortText(version) || state.guJianVersion,
+        }),
       [`ClientProducerToServer${mac}`]({ method, param }) {
         if (method === 'upload') upgrade.applyResultCode(param);
         else if (method === undefined && Array.isArray(param)) {

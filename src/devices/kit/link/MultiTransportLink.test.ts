@@ -105,12 +105,17 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   await connectBluetooth();
   await advance(20_000);
   expect(link.isOnline).toBe(true);
+  // A short interruption of Bluetooth changes nothing on the screen.
   radio.disconnect('near');
-  await advance(999);
+  await connectBluetooth();
+  expect([link.isOnline, link.connType]).toEqual([true, 2]);
+  await advance(20_000);
+  radio.disconnect('near');
+  await advance(2999);
   expect(link.isOnline).toBe(true);
   await advance(1);
   expect(link.isOnline).toBe(undefined);
-  await advance(9001);
+  await advance(7001);
   expect(link.isOnline).toBe(false);
   reportOnline(true);
   expect(link.isOnline).toBe(true);

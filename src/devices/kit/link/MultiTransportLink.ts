@@ -6,7 +6,7 @@ import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/L
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
-import { DeviceLink, type DeviceLinkOptions, maxUnnoticedGap } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
@@ -22,6 +22,11 @@ interface Family {
 const maxBrokerDelay = 3000;
 /** How long it may take to connect over Bluetooth or the LAN, in ms. */
 const directConnectionTimeout = 10_000;
+/**
+ * How long the screen still counts the device as online after Bluetooth or the LAN was disconnected, in ms. Enough to
+ * connect again and to receive the first report.
+ */
+const directReconnectTime = 3000;
 
 const families = {
   power: {
@@ -190,7 +195,8 @@ export class MultiTransportLink {
     if (to === 1) {
       this.waitForDirectConnection();
       this.state.wasJustDisconnected = true;
-      this.screen.runAfter(maxUnnoticedGap, () => (this.state.wasJustDisconnected = false));
+      this.screen.runAfter(directReconnectTime, () => (this.state.wasJustDisconnected = false));
+      if (from === 2) this.screen.runAfter(500, this.retryBluetooth);
     }
     runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
@@ -204,12 +210,14 @@ export class MultiTransportLink {
     // interrupt it.
     if (this.connType === 2) void this.bluetooth.shareConnection(true);
     else this.scanBluetoothSoon();
-    this.screen.runEvery(5000, () => {
-      if (this.connType === 1) void this.bluetooth.connectOrScan();
-    });
+    this.screen.runEvery(5000, this.retryBluetooth);
     this.broker.open();
     this.lan.open();
   }
+
+  private readonly retryBluetooth = () => {
+    if (this.connType === 1) void this.bluetooth.connectOrScan();
+  };
 
   private restoreLinkState(params: Partial<LinkRouteParams>): void {
     const { connType = 1, connStat = 2, isOnlineAtBroker, ...endpoint } = params;
