@@ -245,7 +245,7 @@ export class ActionTable extends Screen<ProgramParams> {
   saveAction({ key, cells }: Action): void {
     this.editing.finishEditing();
     const values = cells.map(({ value }) => value);
-    if (this.editing.checkAllHaveValues(cells)) this.queueCommand(key, values);
+    if (this.editing.checkBeforeSaving(cells)) this.queueCommand(key, values);
   }
 
   removeAction({ key }: Action): void {

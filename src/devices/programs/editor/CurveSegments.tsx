@@ -4,11 +4,12 @@ import { StyleSheet, View } from 'react-native';
 
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { StoredNumberField } from '../../kit/entry/StoredNumberField';
+import { decimalTextFilter } from '../../kit/entry/numberText';
 import { NumberDraftField } from '../numbers/NumberDraftField';
 import { type CurveDraft, maxSegments, type SegmentDraft } from './CurveDraft';
 import type { ProgramEditor } from './ProgramEditor';
@@ -35,6 +36,24 @@ export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEdito
   </>
 ));
 
+interface DurationFieldProps {
+  label: string;
+  maxLength: number;
+  value: number;
+  onEdit: (value: number) => void;
+}
+
+/** Shows 0 as an empty field with a placeholder, because an empty field means 0. */
+const DurationField = ({ value, onEdit, ...field }: DurationFieldProps) => (
+  <NumberField
+    {...field}
+    placeholder="00"
+    value={value ? String(value) : ''}
+    onChangeText={text => onEdit(Number(decimalTextFilter(text, { decimals: 0 })))}
+    style={styles.field}
+  />
+);
+
 interface SegmentCardProps {
   screen: ProgramEditor;
   segment: SegmentDraft;
@@ -44,7 +63,6 @@ interface SegmentCardProps {
 
 const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRemove }: SegmentCardProps) => {
   const change = joinTexts(units.pickLabelByUnit('SC1000233', 'SC1000250'), t('WENDUAI变化'));
-  const duration = { format: { decimals: 0 }, placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>
       <View style={styles.group}>
@@ -68,16 +86,14 @@ const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRe
       <View style={styles.line}>
         <Text style={styles.text}>{t('WENDUAI工作时长')}：</Text>
         <View style={styles.group}>
-          <StoredNumberField
-            {...duration}
+          <DurationField
             label={t('SC100050')}
             maxLength={4}
             value={segment.hours}
             onEdit={hours => segment.setHours(hours)}
           />
           <Text style={styles.text}>{t('SC100050')}</Text>
-          <StoredNumberField
-            {...duration}
+          <DurationField
             label={t('SC100051')}
             maxLength={2}
             value={segment.minutes}

@@ -38,15 +38,9 @@ describe('an editor', () => {
   test.each<[KindName, NumberFieldName, typed: string, shown: string, sent: number | undefined]>([
     ['supplySequences', 'loopInterval', '3.7', '3.7', 3],
     ['supplySequences', 'loopInterval', '0', '0', 0],
-    ['supplySequences', 'loopInterval', '-1', '20', 20],
-    ['supplySequences', 'loopInterval', '', '20', 20],
-    ['supplySequences', 'loopInterval', '1x', '20', 20],
-    ['supplySequences', 'startIndex', '5', '1', 1],
     ['supplySequences', 'endIndex', '0', '0', 0],
-    ['regulatorSequences', 'loopCount', '0', '2', 2],
     ['regulatorSequences', 'loopInterval', '2.05', '2.05', 123],
     ['regulatorSequences', 'loopInterval', '', '', undefined],
-    ['regulatorSequences', 'loopInterval', 'abc', '1.666', 100],
     ['scans', 'loopCount', '', '', undefined],
     ['scans', 'scanValue', '-0.579', '0.57', 57],
     ['scans', 'scanValue', '', '', undefined],
@@ -56,18 +50,12 @@ describe('an editor', () => {
     ['scans', 'startScan', '1.9999', '1.999', 1999],
     ['scans', 'scanTime', '12.5', '12', 12],
     ['supplyIntervals', 'voltage', 'a1b.2.34', '1.20', 120],
-    ['supplyIntervals', 'voltage', '', '12.00', 1200],
     ['regulatorIntervals', 'current', '25.57', '25.5', 25.5],
-    ['regulatorIntervals', 'current', '', '-3.05', -3.1],
-    ['regulatorIntervals', 'voltage', 'abc', '25', 25],
     ['curves', 'startScan', '-5', '-5.0', -5],
     ['curves', 'startScan', '1.26x', '1.26x', 1.3],
     ['curves', 'startScan', '-2..5', '-2.5', -2.5],
-    ['curves', 'endScan', '-2.09', '2.0', 2],
     ['curves', 'warningVal', 'abc', 'abc', undefined],
-    ['loopTimers', 'loopCount', '0.5', '7', 7],
     ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
-    ['loopTimers', 'endTime', '', '300', 300],
   ])('%s: when %s is saved with the text "%s", it shows "%s" and sends %s', (name, fieldName, typed, shown, sent) => {
     const editor = openProgramEditor(name);
     editor.editing.typeText(editor.getNumberDraft(fieldName), typed);
@@ -77,6 +65,43 @@ describe('an editor', () => {
       sent,
     ]);
     expect(takeToast()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
+  });
+
+  // prettier-ignore
+  test.each<[KindName, NumberFieldName, typed: string, reason: string, shown: string, sent: number]>([
+    ['supplySequences', 'loopInterval', '-1', 'Must be at least 0', '20', 20],
+    ['supplySequences', 'loopInterval', '', 'Cannot be empty', '20', 20],
+    ['supplySequences', 'loopInterval', '1x', 'Must be of numeric type', '20', 20],
+    ['supplySequences', 'startIndex', '5', 'The number of executed actions cannot exceed the current existing action count', '1', 1],
+    ['regulatorSequences', 'loopCount', '0', 'Must be at least 1', '2', 2],
+    ['regulatorSequences', 'loopInterval', 'abc', 'Must be of numeric type', '1.666', 100],
+    ['supplyIntervals', 'voltage', '', 'Cannot be empty', '12.00', 1200],
+    ['regulatorIntervals', 'current', '', 'Cannot be empty', '-3.1', -3.1],
+    ['curves', 'endScan', '-2.09', 'Must be at least 0', '2.0', 2],
+    ['loopTimers', 'loopCount', '0.5', 'Must be at least 1', '7', 7],
+    ['loopTimers', 'endTime', '', 'Cannot be empty', '300', 300],
+  ])('%s: refuses %s with the text "%s". The first Save says "%s", the next one sends what is shown', (name, fieldName, typed, reason, shown, sent) => {
+    const editor = openProgramEditor(name);
+    const draft = editor.getNumberDraft(fieldName);
+    const save = () => {
+      saveProgram(editor);
+      return [takeToast(), takeWrittenRecord()?.[4 + kinds[name].fieldNames.indexOf(fieldName)]];
+    };
+    editor.editing.typeText(draft, typed);
+    // Also if the user has left the field long before.
+    if (name.startsWith('supply')) editor.editing.blur(draft);
+    expect([save(), draft.text, save()]).toEqual([[reason, undefined], shown, [undefined, sent]]);
+  });
+
+  test('saves at once if the user has corrected a refused number', () => {
+    const editor = openProgramEditor('loopTimers');
+    const draft = editor.getNumberDraft('loopCount');
+    for (const text of ['0', '5']) {
+      editor.editing.typeText(draft, text);
+      editor.editing.blur(draft);
+    }
+    saveProgram(editor);
+    expect(takeWrittenRecord()![6]).toBe(5);
   });
 
   test('limits the range of a sequence to the reported number of actions, and allows any range until it is reported', () => {

@@ -96,8 +96,7 @@ export class ProgramEditor extends Screen<EditorParams> {
     // An interval with equal times never runs. Both are the present time until the user selects another one.
     if (!origin.length && executionTime === stopTime) return this.toast(t('请选择时间'));
     const curveDrafts = curve?.numberDrafts ?? [];
-    const allHaveValues = editing.checkAllHaveValues([...numberDrafts.values(), ...curveDrafts]);
-    if (allHaveValues) this.saver.save();
+    if (editing.checkBeforeSaving([...numberDrafts.values(), ...curveDrafts])) this.saver.save();
   }
 
   /** The program with the typed numbers. Numbers whose decimals are still unknown keep their stored values. */

@@ -3,7 +3,7 @@ import { keepChinese, t } from '../../../shell/i18n';
 import { truncateDecimal } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { formatSecondsAsMinutes, loopIntervalRule, type NumberRule, createWholeNumberRule } from '../numbers/rules';
+import { formatSecondsAsMinutes, loopIntervalRule, createWholeNumberRule } from '../numbers/rules';
 import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
 import {
@@ -36,11 +36,11 @@ const formatSequenceCard = (program: Program, loopInterval: LabelledText): CardT
 });
 
 /** While the number of actions is unknown, the range has no upper limit. */
-function getRangeFields({ state }: ProgramUnits, { numeric, reminder }: Pick<NumberRule, 'numeric' | 'reminder'>) {
-  const max = state.count?.current;
+function getRangeFields({ state }: ProgramUnits, numeric?: true) {
+  const rule = createWholeNumberRule({ max: state.count?.current, maxError: 'WENDUAI序列提醒', numeric });
   return {
-    startIndex: { label: t('WENDURIZHI开始'), rule: createWholeNumberRule({ max, numeric }) },
-    endIndex: { label: t('WENDURIZHI结束'), rule: createWholeNumberRule({ max, numeric, reminder }) },
+    startIndex: { label: t('WENDURIZHI开始'), rule },
+    endIndex: { label: t('WENDURIZHI结束'), rule },
   };
 }
 
@@ -66,7 +66,7 @@ export const supplySequences: ProgramKind = {
       createWholeNumberRule({ numeric: true }),
       t('SC1000176'),
     ),
-    ...getRangeFields(units, { numeric: true }),
+    ...getRangeFields(units, true),
   }),
 };
 
@@ -95,6 +95,6 @@ export const regulatorSequences: ProgramKind = {
     ),
   getNumberFields: (_, units) => ({
     ...createLoopFields(createWholeNumberRule({ min: 1 }), loopIntervalRule, t('ALISLSINDEX分钟')),
-    ...getRangeFields(units, { reminder: 'WENDUAI序列提醒' }),
+    ...getRangeFields(units),
   }),
 };

@@ -2,11 +2,13 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
-import type { NumberRule } from './rules';
+import { explainRefusal, type NumberRule } from './rules';
 
 export class NumberDraft {
   /** The typed text. `undefined` while the field shows the stored number. */
   readonly state = observableState<{ typed: string | undefined }>({ typed: undefined });
+  /** Why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown the reason. */
+  refusalReason?: string;
 
   constructor(
     private readonly stored: number,
@@ -34,15 +36,18 @@ export class NumberDraft {
   /** Replaces repeated decimal points by one: "1..5" becomes "1.5". */
   typeText(text: string): void {
     const typed = text.replace(/\.+/g, '.');
+    this.refusalReason = undefined;
     if (this.rule) this.state.typed = this.rule.filterTyped?.(typed) ?? typed;
   }
 
-  /** Corrects the text after the user has left the field. Returns false if the stored number had to be restored. */
-  finishTyping(): boolean {
-    const { rule, text } = this;
-    const normalized = rule ? rule.normalize(text, this.stored) : text;
-    if (normalized !== text) this.state.typed = normalized;
-    return normalized !== undefined;
+  /** Corrects the text after the user has left the field. The stored number replaces one that is refused. */
+  finishTyping(): void {
+    const { rule, state } = this;
+    if (!rule || state.typed === undefined) return;
+    const normalized = rule.normalize(state.typed);
+    const hasLostMinus = state.typed.includes('-') && !normalized?.includes('-');
+    if (normalized === undefined || hasLostMinus) this.refusalReason = explainRefusal(state.typed, rule);
+    state.typed = normalized;
   }
 }
 
@@ -66,8 +71,8 @@ export class NumberFieldEditing {
   blur(draft: NumberDraft): void {
     if (this.focusedDraft !== draft) return;
     this.focusedDraft = undefined;
-    const reminder = draft.rule?.reminder;
-    if (!draft.finishTyping() && reminder) this.screen.toast(t(reminder), 1500);
+    draft.finishTyping();
+    if (draft.refusalReason) this.screen.toast(draft.refusalReason);
   }
 
   /** Call this when the user taps a button, because on phones the field keeps the focus. */
@@ -76,8 +81,17 @@ export class NumberFieldEditing {
     keyboard.dismiss();
   }
 
-  /** Returns whether all numbers are valid. If not, a toast shows the reason. */
-  checkAllHaveValues(drafts: readonly NumberDraft[]): boolean {
+  /**
+   * Returns whether the numbers can be saved. If not, a toast shows the reason. After a refused number, this prevents only
+   * the first attempt, so that the user sees what has replaced the number before it is saved.
+   */
+  checkBeforeSaving(drafts: readonly NumberDraft[]): boolean {
+    const refusalReason = drafts.find(draft => draft.refusalReason)?.refusalReason;
+    if (refusalReason) {
+      for (const draft of drafts) draft.refusalReason = undefined;
+      this.screen.toast(refusalReason);
+      return false;
+    }
     const incomplete = drafts.filter(draft => draft.value === undefined);
     if (!incomplete.length) return true;
     const hasUnknownDecimals = incomplete.some(({ rule }) => !rule);

@@ -1,5 +1,5 @@
 /** The rules for the number fields of programs: how numbers are formatted, typed, corrected and parsed. */
-import type { TextKey } from '../../../shell/i18n';
+import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { truncateLeadingNumber, keepDigitsAndPoints } from '../../kit/entry/numberText';
 import {
   truncateDecimal,
@@ -14,8 +14,8 @@ export interface NumberRule {
   format(stored: number): string | undefined;
   /** Filters the text after each key. Without it, the user can type any text. */
   filterTyped?(text: string): string;
-  /** Corrects the text when the user leaves the field. `undefined` restores the stored number. */
-  normalize(text: string, stored: number): string | undefined;
+  /** Corrects the text when the user leaves the field. `undefined` refuses it, so the stored number returns. */
+  normalize(text: string): string | undefined;
   /** Converts the text into the number for the device. Returns `undefined` if it contains no number. */
   parse(text: string): number | undefined;
   /** Keeps the stored number if the user doesn't type anything, because the text in the field is less precise. */
@@ -23,8 +23,10 @@ export interface NumberRule {
   decimals?: number;
   /** Opens the phone's numeric keypad, which may have no minus key. */
   numeric?: boolean;
-  /** The toast that explains why the stored number was restored. */
-  reminder?: TextKey;
+  /** The smallest number that is accepted. 0 by default, if the rule refuses any numbers. */
+  min?: number;
+  /** Explains why a number that is too high is refused. */
+  maxError?: TextKey;
 }
 
 const numberAtStart = /^\s*[+-]?(\d+\.?\d*|\.\d+)/;
@@ -57,6 +59,14 @@ export function parseMinutesAsSeconds(minutes: string): number | undefined {
   return millionths === undefined ? undefined : (millionths * 60) / 1e6;
 }
 
+/** Returns the text for a toast that explains why the rule has refused this text. */
+export function explainRefusal(text: string, { min = 0, maxError }: NumberRule): string {
+  if (isEmpty(text)) return t('INDEXWENDU01不能为空');
+  if (!isNumber(text)) return t('SC1000311');
+  const isTooHigh = maxError !== undefined && Number(text) >= min;
+  return isTooHigh ? t(maxError) : joinTexts(t('不能小于'), min);
+}
+
 interface Bounds {
   min?: number;
   max?: number;
@@ -73,12 +83,13 @@ const createBoundsCheck =
   };
 
 /** For loop counts, seconds and row numbers. The user can type decimals, but they aren't sent. */
-export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'reminder'> = {}): NumberRule => ({
+export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'maxError'> = {}): NumberRule => ({
   format: stored => shiftDecimalPoint(stored, 0),
   normalize: createBoundsCheck(bounds),
   parse: parseWholePart,
   numeric: bounds.numeric,
-  reminder: bounds.reminder,
+  min: bounds.min,
+  maxError: bounds.maxError,
 });
 
 /** For the seconds that a loop timer's output stays on or off. */
@@ -139,10 +150,7 @@ export const hysteresisRule: NumberRule = {
 
 export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
 
-export const tenthsPresetRule: NumberRule = {
-  ...tenthsRule,
-  normalize: (text, stored) => formatDecimal(text, 1) ?? shiftDecimalPoint(stored, 0),
-};
+export const tenthsPresetRule: NumberRule = { ...tenthsRule, normalize: text => formatDecimal(text, 1) };
 
 export const tenthsActionRule: NumberRule = {
   ...tenthsRule,
