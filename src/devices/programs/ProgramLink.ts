@@ -55,8 +55,8 @@ export class ProgramLink {
   ) {
     this.mac = screen.params.macAddress ?? '';
     this.pendingData = new PendingConfirmation(screen, () => {
-      if (options.needsData?.()) this.sendQueries(1);
-      else this.pendingData.markConfirmed();
+      if (!options.needsData?.()) this.pendingData.markConfirmed();
+      else if (this.isOnline) this.sendQueries(1);
     });
     const replyHandlers = new Map<unknown, (param: unknown[]) => void>(Object.entries(options.replyHandlers));
     this.link = new SubpageLink(screen, 'sidePage', {

@@ -28,8 +28,9 @@ test('the home screen notices that the device is offline, and queries the runnin
   sendReply('AiStatus', 2, 'Night', 0, 5, 1);
   reportOnline(false);
   expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
-  vi.advanceTimersByTime(2000);
   takeProgramCalls();
+  vi.advanceTimersByTime(60_000);
+  expect(takeProgramCalls()).toEqual([]);
   reportOnline(true);
   expect([home.isOnline, takeProgramCalls()]).toEqual([
     true,
