@@ -100,8 +100,10 @@ export class DataGroupForm {
     });
     screen.onFirstShown(() => {
       this.link.open();
-      this.link.queryOnConnect(() => this.replies.queryUntilAnswered(), {
-        needsData: () => !this.isLoaded || this.busy.isUserWaiting,
+      // After an interruption, the group may be outdated. `draft` keeps what the user has changed.
+      this.link.queryOnConnect(() => {
+        if (this.isLoaded && !this.busy.isUserWaiting) this.replies.refresh();
+        else this.replies.queryUntilAnswered();
       });
     });
   }

@@ -47,6 +47,12 @@ export class ReplyMatcher {
     this.query();
   }
 
+  /** Queries the record again, but keeps showing it until the reply. Use this after a reconnect. */
+  refresh(): void {
+    this.expectReply();
+    this.query();
+  }
+
   /** Starts to match replies. After a write, the content is known, so `isExpected` can recognise the right reply. */
   expectReply(subject = this.subject, isExpected?: (reply: string) => boolean): void {
     this.subject = subject;

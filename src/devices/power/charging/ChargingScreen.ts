@@ -85,6 +85,8 @@ export const chargingModes = {
 
 /** With more digits, the raw value could become too large to be exact. */
 const maxTextLength = 12;
+/** How long after a save the record is queried again, in ms. The first reply may still contain the old values. */
+const secondQueryDelay = 3000;
 /** How long the toast about an invalid entry is visible, in ms. */
 const errorToastDuration = 1000;
 
@@ -130,7 +132,8 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   protected override onOpen() {
     this.busy.showWithoutTimeout();
     this.link.open();
-    this.link.queryOnConnect(() => this.loadRecord(), { needsData: () => !this.isLoaded });
+    // After an interruption, the record may be outdated. `form` keeps what the user has changed.
+    this.link.queryOnConnect(() => (this.isLoaded ? this.replyMatcher.refresh() : this.loadRecord()));
   }
 
   /** Shows the overlay and queries the record until the supply replies. */
@@ -272,14 +275,18 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       const value = record[setting.position];
       if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
     }
-    this.submission = {
+    const submission = {
       record: this.parseShownValues(record),
       previousRecord: this.parseShownValues(Object.values(this.form.reported)),
     };
+    this.submission = submission;
     this.busy.showThenSendCommand(this.link, () => {
       this.link.send(formatCommand(methods.write, JSON.stringify(record)));
       // A supply may only reply to queries.
       this.link.send(this.query);
+      this.runAfter(secondQueryDelay, () => {
+        if (this.submission === submission && this.busy.isUserWaiting) this.link.send(this.query);
+      });
     });
   }
 }

@@ -108,6 +108,20 @@ test.each(['battery', 'mppt'] as const)(
   },
 );
 
+test('queries the record once more after Save, because the first reply may still have the old values', async () => {
+  const { page, settings, navigation, reply, save } = openScreen('battery');
+  reply([800, 0, 1100, 1]);
+  page.toggleSwitch(settings[0]!);
+  save();
+  reply([800, 0, 1100, 1]);
+  await advanceTime(2999);
+  expect(takeCalls()).toEqual([]);
+  await advanceTime(1);
+  expect(takeCalls()).toEqual(['APPWT 1 {"method":"Rbat","param":0,"time":T}']);
+  reply([800, 1, 1100, 1]);
+  expect(navigation.closeCount).toBe(1);
+});
+
 test('closes after Save even if the supply has rounded the new value differently, but not with the old value', () => {
   const { page, settings, navigation, reply, save } = openScreen('battery');
   reply([800, 0, 1100, 1]);
@@ -254,6 +268,18 @@ test('queries the record again if the reply is lost, even if another report has 
   reply([800, 1, 1100, 1]);
   await advanceTime(60_000);
   expect([getShownValues(), takeCalls()]).toEqual(['0.800 true 11.00 true', []]);
+});
+
+test('after an interruption, shows the new record, and keeps what the user has changed', async () => {
+  const { page, settings, reply, getShownValues } = openScreen('battery');
+  reply([800, 0, 1100, 1]);
+  page.changeText(settings[1]!, '12.3');
+  await advanceTime(10_000);
+  takeCalls();
+  for (const isOnLine of [false, true]) broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
+  expect([takeCalls().join(), getShownValues()]).toEqual([expect.stringContaining('Rbat'), '0.800 false 12.3 true']);
+  reply([900, 1, 1200, 1]);
+  expect(getShownValues()).toBe('0.900 true 12.3 true');
 });
 
 test('queries the record after a reconnect, and sends a save command after a reconnect even if the user has left', async () => {

@@ -170,6 +170,22 @@ test('keeps what another phone has saved meanwhile, and never writes the values 
   expect(takeBrokerCalls(mac)[0]).toBe(`APPWT 1 {"ground": 0,"param":[${lower.join(',')}]}`);
 });
 
+test('after an interruption, shows the new values, and keeps what the user has changed', async () => {
+  const { form, reply } = openEditor('second');
+  reply(stored);
+  form.openKeypad('V-SET');
+  form.keypad.handleConfirm('5');
+  await advanceTime(10_000);
+  takeBrokerCalls(mac);
+  for (const isOnLine of [false, true]) broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
+  expect([takeBrokerCalls(mac), formValues(form)]).toEqual([
+    expect.arrayContaining(['APPWT 1 {"ground": 0}']),
+    stored.with(0, 500),
+  ]);
+  reply(stored.with(1, 900));
+  expect(formValues(form)).toEqual(stored.with(0, 500).with(1, 900));
+});
+
 test("doesn't write a group later if the supply didn't reply in time", async () => {
   const { form, reply } = openEditor('second');
   reply(stored);
