@@ -10,8 +10,8 @@ import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
-  /** Whether reports from the broker are used now. */
-  acceptsBrokerReports: (link: MultiTransportLink) => boolean;
+  /** Whether a report from the broker is used now. */
+  acceptsBrokerReports: (link: MultiTransportLink, report: Report) => boolean;
   /** Also ignores the device's LAN address while reports from the broker aren't used. */
   filtersLanAddress?: true;
   /** See `BluetoothConnectorOptions`. */
@@ -30,7 +30,8 @@ const directReconnectTime = 3000;
 
 const families = {
   power: {
-    acceptsBrokerReports: link => link.connType === 1,
+    // The program screens query the running program over the broker while this link uses the LAN.
+    acceptsBrokerReports: (link, report) => link.connType === 1 || report.method === 'AiStatus',
     filtersLanAddress: true,
     firstWrite: '{"method":"AutoRsp","param":1}',
   },
@@ -104,7 +105,7 @@ export class MultiTransportLink {
     const family: Family = families[familyName];
     const { macAddress, addr, connectQjMqtt, needsData, refreshOn, onReport, onBluetoothSubscribed } = options;
     const ifAccepted = (handler: (report: Report) => void) => (report: Report) => {
-      if (family.acceptsBrokerReports(this)) handler(report);
+      if (family.acceptsBrokerReports(this, report)) handler(report);
     };
     const otherHandlers = Object.fromEntries(
       Object.entries(options.reportHandlers ?? {}).map(([topic, handler]) => [topic, ifAccepted(handler)]),

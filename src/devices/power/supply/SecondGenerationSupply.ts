@@ -28,15 +28,23 @@ const commandTexts = {
   AiStatus: (mac: string, add: Address) => `{"method":"AiStatus","MAC":"${mac}","add":${add},"time":${getTimeStamp()}}`,
 };
 
+/**
+ * How long a slave may be missing until its screen says so, in ms. Over Bluetooth and the LAN, a master sends its list
+ * every second.
+ */
+const maxSlaveGap = 1500;
+
 export class SecondGenerationSupply extends SupplyScreen {
   readonly baudRates = [...baudRates, 2400, 4800];
   protected readonly placeholderStatus = [...Array<string>(36).fill('--'), 0, 0];
   /** The status of the program that the supply runs by itself, for example a sequence. 0 if none is running. */
   readonly program = observableState({ status: 0 });
   private readonly slaveState = observableState({
-    /** Whether the master has listed this slave as offline. */
+    /** Whether the master has listed this slave as offline, or has removed it from its list. */
     isOffline: false,
   });
+  /** Set while a missing slave isn't shown as offline yet. */
+  private cancelSlaveTimeout?: () => void;
   /** Whether the user has changed the baud rate or the device address. */
   private hasChangedBusSettings = false;
   /** The supply's address on the bus of a master, or `null` without a master. */
@@ -62,6 +70,7 @@ export class SecondGenerationSupply extends SupplyScreen {
         void link.write(formatFindQuery(this.addr));
         // Makes the supply report its status regularly.
         void link.write(commandTexts.command('AutoRsp', 1, this.addr));
+        void link.write(commandTexts.AiStatus(this.mac, this.addr));
       });
     },
   });
@@ -102,6 +111,8 @@ export class SecondGenerationSupply extends SupplyScreen {
     this.busy.caoZuoZhongEnable();
     this.listen('refDianYuanParam', () => this.queryStatus());
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    // Over the LAN, `onReport` of the link only gets the status.
+    this.link.lan.addReportListener(report => this.applyOtherReport(report));
     this.link.open();
   }
 
@@ -129,10 +140,9 @@ export class SecondGenerationSupply extends SupplyScreen {
   }
 
   private applyReport(report: Report, transport: ConnType): void {
-    if (report.method === 'AiStatus' && transport === 1) this.applyProgramStatus(report);
-    if (report.method === 'devlist') this.applySlaveList(report);
+    if (transport !== 3) this.applyOtherReport(report);
     if (!this.reportFilter.acceptReport(report)) return;
-    this.slaveState.isOffline = false;
+    this.setSlaveOffline(false);
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
     this.updateRouteAddress(supply?.SlaveAdd);
@@ -142,10 +152,30 @@ export class SecondGenerationSupply extends SupplyScreen {
     if (isFirstError && transport === 3) this.link.changeConnType(1);
   }
 
+  /** Handles reports that don't contain the status. */
+  private applyOtherReport(report: Report): void {
+    if (report.method === 'AiStatus') this.applyProgramStatus(report);
+    if (report.method === 'devlist') this.applySlaveList(report);
+  }
+
   /** Handles a master's list of slaves. Each row begins with the address, the resolution and the online flag. */
   private applySlaveList({ param }: Report): void {
-    const row = Array.isArray(param) ? param.find(each => equalsCode(itemAt(each, 0), this.addr ?? NaN)) : undefined;
-    if (row) this.slaveState.isOffline = equalsCode(itemAt(row, 2), 0);
+    if (!Array.isArray(param)) return;
+    const row = param.find(each => equalsCode(itemAt(each, 0), this.addr ?? NaN));
+    if (row) return this.setSlaveOffline(equalsCode(itemAt(row, 2), 0));
+    // An address from a device record may be outdated. After an address change, the list has the new one first.
+    const isAddressCertain = Boolean(this.params.addr) && !this.reportFilter.isChangingAddress;
+    if (isAddressCertain) this.setSlaveOffline(true);
+  }
+
+  /** Waits before it hides the controls, because a slave that has missed a single query is listed as offline too. */
+  private setSlaveOffline(isOffline: boolean): void {
+    if (!isOffline) {
+      this.cancelSlaveTimeout?.();
+      this.cancelSlaveTimeout = undefined;
+      this.slaveState.isOffline = false;
+    } else if (!this.slaveState.isOffline)
+      this.cancelSlaveTimeout ??= this.runAfter(maxSlaveGap, () => (this.slaveState.isOffline = true));
   }
 
   private applyProgramStatus({ param }: Report): void {

@@ -170,6 +170,7 @@ test.each([
       '{"method":"AutoRsp","param":1}',
       find,
       `{"method":"AutoRsp","param":1,"add":${addr},"time":T}`,
+      `{"method":"AiStatus","MAC":"${mac}","add":${addr},"time":T}`,
     ]);
 
     const events: string[] = [];
@@ -431,11 +432,9 @@ test('classic: a slider keeps its position after the dialog was closed until ano
 test('second generation: ignores bus settings from the LAN, and returns to the broker after a Modbus error', async () => {
   const second = openSupply(SecondGenerationSupply);
   await advanceTime(0);
-  broker.deliver(`PROWT${mac}`, '{method:"AiStatus",param:[3]}');
   reportLanAddress();
   network.deliver(report(statusArray({ 32: 24_577 })));
-  broker.deliver(`PROWT${mac}`, '{method:"AiStatus",param:[0]}');
-  expect([second.tiles.find(({ id }) => id === 'ai')?.isAnimated, second.state.boTeLv]).toEqual([true, undefined]);
+  expect(second.state.boTeLv).toBeUndefined();
   tapCell('ai');
   network.deliver(report(statusArray(), { ERR: 1 }));
   tapCell('battery');
@@ -446,6 +445,30 @@ test('second generation: ignores bus settings from the LAN, and returns to the b
     ],
     ['SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', { connType: 1, powerReadParam: statusArray() }],
   ]);
+});
+
+test('second generation: shows over every transport whether the supply runs a program', async () => {
+  const supply = openSupply(SecondGenerationSupply);
+  const transports = {
+    broker: (text: string) => broker.deliver(`PROWT${mac}`, text),
+    lan: (text: string) => network.deliver(text),
+    bluetooth: (text: string) => radio.sendNotification('near', text),
+  };
+  const showsProgram = (transport: keyof typeof transports, status: number) => {
+    transports[transport](`{"method":"AiStatus","param":[${status}]}`);
+    return supply.tiles.find(({ id }) => id === 'ai')?.isAnimated;
+  };
+  expect([showsProgram('broker', 3), showsProgram('broker', 0)]).toEqual([true, false]);
+  await advanceTime(0);
+  reportLanAddress();
+  network.deliver(report(statusArray()));
+  // The program screens use the broker meanwhile.
+  expect([showsProgram('lan', 1), showsProgram('broker', 0)]).toEqual([true, false]);
+  await advanceTime(500);
+  radio.advertise('near', 'velmorax-7b');
+  await advanceTime(1600);
+  radio.sendNotification('near', report(statusArray()));
+  expect([showsProgram('bluetooth', 1), showsProgram('bluetooth', 0)]).toEqual([true, false]);
 });
 
 test('second generation: the baud rate and the address wait for the broker, even if Bluetooth is connected', async () => {
@@ -459,7 +482,7 @@ test('second generation: the baud rate and the address wait for the broker, even
     screen.selectBaudRate(reachable ? 4800 : 2400);
     await advanceTime(0);
   }
-  expect(radio.writes.slice(3).map(([, text]) => /"\w+","param":\d+/.exec(text)?.[0])).toEqual([
+  expect(radio.writes.slice(4).map(([, text]) => /"\w+","param":\d+/.exec(text)?.[0])).toEqual([
     '"BaudRate","param":4800',
     '"SlaveAdd","param":1',
   ]);
@@ -527,17 +550,52 @@ test("behind a master: ignores the status of other slaves, and uses the slave's 
   expect(screen.state.sheBeiDiZhi).toBe(5);
 });
 
-test('behind a master: the slave is offline from when the master lists it as such until its next report', () => {
-  const supply = openSupply(SecondGenerationSupply, { addr: 7 });
+test('behind a master: the slave is offline if the master lists it as such or has removed it, until its next report', async () => {
+  const openSlave = (params: object, record = {}) => {
+    const supply = openSupply(SecondGenerationSupply, params, record);
+    deliverStatus(statusArray({ 39: 7 }));
+    return supply;
+  };
   const deliverList = (...rows: number[][]) =>
     broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'devlist', param: rows }));
-  deliverList([3, 0, 0], [7, 0, 2]);
-  expect(supply.isOnline).toBe(true);
-  deliverList([3, 0, 1], [7, 0, 0]);
-  deliverStatus(statusArray({ 39: 3 }));
-  expect(supply.isOnline).toBe(false);
-  deliverStatus(statusArray({ 39: 7 }));
-  expect(supply.isOnline).toBe(true);
+  const supply = openSlave({ addr: 7 });
+  const isOnlineAfterLists = async (...lists: number[][][]) => {
+    for (const rows of lists) {
+      deliverList(...rows);
+      await advanceTime(1000);
+    }
+    await advanceTime(500);
+    return supply.isOnline;
+  };
+  const [other, online, offline] = [
+    [3, 0, 1],
+    [7, 0, 2],
+    [7, 0, 0],
+  ];
+  expect(await isOnlineAfterLists([other, online])).toBe(true);
+  for (const missing of [[other, offline], [other], []]) {
+    // The slave has missed a single query.
+    expect(await isOnlineAfterLists(missing, [other, online])).toBe(true);
+    expect(await isOnlineAfterLists(missing, missing)).toBe(false);
+    deliverStatus(statusArray({ 39: 3 }));
+    expect(supply.isOnline).toBe(false);
+    deliverStatus(statusArray({ 39: 7 }));
+    expect(supply.isOnline).toBe(true);
+  }
+
+  // After an address change, the list has the new address before the slave reports it.
+  supply.editAddress();
+  supply.keypad.handleConfirm('8');
+  expect(await isOnlineAfterLists([other, [8, 0, 1]])).toBe(true);
+  deliverStatus(statusArray({ 39: 8 }));
+  expect(await isOnlineAfterLists([other, [8, 0, 1]])).toBe(true);
+  supply.unmount();
+
+  // The address in a device record may be outdated.
+  const recorded = openSlave({}, { deviceAddress: 7 });
+  deliverList([3, 0, 1]);
+  await advanceTime(5000);
+  expect(recorded.isOnline).toBe(true);
 });
 
 test('only supplies with a weather display have the weather button, but not behind a master', () => {
