@@ -243,6 +243,20 @@ describe('the connection', () => {
     expect(mocks.network.sent.map(([, text]) => replaceTime(text))).toEqual([keepAlive]);
   });
 
+  test("hides the list while the master can't be reached, but not for a moment after the return from a slave's screen", async () => {
+    const screen = openMaster(slaveRow(7));
+    await advanceTime(1000);
+    mocks.broker.deliver(`returnisonline${mac}`, '{isOnLine:false}');
+    expect(screen.isOnline).toBeUndefined();
+    emit('refChuMoPingLieBiao');
+    await advanceTime(4999);
+    expect(screen.isOnline).toBe(true);
+    await advanceTime(1);
+    expect(screen.isOnline).toBeUndefined();
+    await advanceTime(5000);
+    expect(screen.isOnline).toBe(false);
+  });
+
   test('opens the tabs only while a slave is online, and passes the right parameters to other screens', () => {
     const screen = openMaster([5], slaveRow(12, { ...bigModel, 2: 2 }));
     for (const tab of ['dataGroups', 'batch', 'programs'] as const) {

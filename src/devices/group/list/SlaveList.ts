@@ -1,5 +1,5 @@
 /** The screen of a master. It lists the power supplies on the master's bus, and sends commands to them. */
-import { Screen } from '../../../navigation/Screen';
+import { observableState, Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
@@ -21,12 +21,19 @@ import { SlaveCollection, type Slave } from './SlaveCollection';
 
 const formatGroupCommand = (method: string, param: number[]) => `{"method":"${method}","param":[${param.join(',')}]}`;
 
+/** How long the master usually needs to connect over Bluetooth or the LAN again, in ms. */
+const resumeTimeout = 5000;
+
 export type Tab = 'dataGroups' | 'batch' | 'programs';
 
 export class SlaveList extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly slaves = new SlaveCollection();
+  private readonly state = observableState({
+    /** Whether the user has just returned from a slave's screen. The list stays visible while it connects again. */
+    isResuming: false,
+  });
 
   private readonly bus: SlaveBus = {
     hasAddress: address => this.slaves.records.some(({ id }) => id === address),
@@ -51,12 +58,9 @@ export class SlaveList extends Screen<DeviceParams> {
   /** The transport that was in use when the user opened a slave's screen. `undefined` while no such screen is open. */
   private transportBeforeSlave: ConnType | undefined;
 
-  /**
-   * While the master may still connect over Bluetooth or the LAN, this is `undefined` before its first list, and `true`
-   * afterwards. So the list doesn't disappear for a moment when the user returns from a slave's screen.
-   */
+  /** `undefined` while the master may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
-    return this.link.isOnline ?? (this.slaves.state.counts ? true : undefined);
+    return this.link.isOnline ?? (this.state.isResuming || undefined);
   }
 
   protected override onOpen() {
@@ -116,6 +120,8 @@ export class SlaveList extends Screen<DeviceParams> {
     if (this.transportBeforeSlave === 3) link.lan.open();
     else void link.lan.udpOnMessage();
     this.transportBeforeSlave = undefined;
+    this.state.isResuming = true;
+    this.runAfter(resumeTimeout, () => (this.state.isResuming = false));
   }
 
   private applyReport(report: Report, transport: ConnType): void {

@@ -205,8 +205,8 @@ export class SubpageLink {
   }
 
   /** Like `DeviceLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
-  queryOnConnect(query: () => void, options?: { needsData: () => boolean }): void {
-    this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== 1, ...options });
+  queryOnConnect(query: () => void): void {
+    this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== 1 });
   }
 
   /** Like `DeviceLink.sendCommand`, but runs `send` at once if the page uses Bluetooth or the LAN. */

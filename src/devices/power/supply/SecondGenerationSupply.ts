@@ -75,13 +75,9 @@ export class SecondGenerationSupply extends SupplyScreen {
     },
   });
 
-  /**
-   * While the supply may still connect over Bluetooth or the LAN, this is `undefined` before its first report, and `true`
-   * afterwards.
-   */
+  /** `undefined` while the supply may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
-    if (this.slaveState.isOffline) return false;
-    return this.link.isOnline ?? (this.hasReported || undefined);
+    return this.slaveState.isOffline ? false : this.link.isOnline;
   }
   get statusCells(): Cell[] {
     return [

@@ -471,6 +471,23 @@ test('second generation: shows over every transport whether the supply runs a pr
   expect([showsProgram('bluetooth', 1), showsProgram('bluetooth', 0)]).toEqual([true, false]);
 });
 
+test('second generation: a second after the last connection was lost, the old readings are hidden', async () => {
+  const supply = openSupply(SecondGenerationSupply);
+  await advanceTime(500);
+  radio.advertise('near', 'velmorax-7b');
+  await advanceTime(1600);
+  radio.sendNotification('near', report(statusArray()));
+  broker.deliver(`returnisonline${mac}`, '{isOnLine:false}');
+  expect(supply.isOnline).toBe(true);
+  radio.disconnect('near');
+  await advanceTime(999);
+  expect(supply.isOnline).toBe(true);
+  await advanceTime(1);
+  expect(supply.isOnline).toBeUndefined();
+  await advanceTime(9000);
+  expect(supply.isOnline).toBe(false);
+});
+
 test('second generation: the baud rate and the address wait for the broker, even if Bluetooth is connected', async () => {
   openSupply(SecondGenerationSupply);
   await advanceTime(500);
