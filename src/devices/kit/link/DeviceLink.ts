@@ -61,6 +61,8 @@ export interface DeviceLinkOptions {
    * may reply at once.
    */
   subscribesFirst?: true;
+  /** The screen shows the device as online even before the first report. By default, it waits for that. */
+  isOnlineAtFirst?: true;
 }
 
 export class DeviceLink {
@@ -78,7 +80,7 @@ export class DeviceLink {
    */
   private retryDelay = replyTimeout;
   /** Whether the last report about the online state that the handlers have received was "online". */
-  private isShownOnline = false;
+  private isShownOnline: boolean;
   private hasBeenOnline = false;
   /** Set while an "offline" report waits for `maxUnnoticedGap`. */
   private cancelOfflineReport?: () => void;
@@ -90,7 +92,9 @@ export class DeviceLink {
   constructor(
     protected readonly screen: Screen,
     private readonly options: DeviceLinkOptions,
-  ) {}
+  ) {
+    this.isShownOnline = options.isOnlineAtFirst ?? false;
+  }
 
   open(): void {
     mqttClient.on('messageReceived', this.onMessageReceived);

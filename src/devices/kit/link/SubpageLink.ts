@@ -91,6 +91,7 @@ export class SubpageLink {
     this.broker = new DeviceLink(screen, {
       ...options,
       subscribesFirst: this.kind.subscribesFirst,
+      isOnlineAtFirst: true,
       reportHandlers: {
         [`returnisonline${wifiModuleMac(macAddress)}`]: ({ isOnLine }) => {
           this.state.isOnlineAtBroker = isOnLine !== false;

@@ -27,6 +27,9 @@ test('the home screen notices that the device is offline, and queries the runnin
   sendReply('rAiTotal', ...programCounts(6));
   sendReply('AiStatus', 2, 'Night', 0, 5, 1);
   reportOnline(false);
+  vi.advanceTimersByTime(999);
+  expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Night']);
+  vi.advanceTimersByTime(1);
   expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
   takeProgramCalls();
   vi.advanceTimersByTime(60_000);
