@@ -32,7 +32,11 @@ export class Motor extends Screen<DeviceParams> {
   readonly upgrade = this.link.upgrade;
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
+  readonly powerOn = new PowerOnSetting(
+    this,
+    status => this.upShangDianStatus(status),
+    () => this.state.shangDianStatus,
+  );
   readonly fields = new MotorFields(this, this.binding, this.link);
   readonly dialogs = new MotorDialogs(this, this.fields, this.link);
 

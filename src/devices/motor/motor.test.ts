@@ -88,6 +88,15 @@ describe('commands', () => {
     motor.powerOn.confirm();
     vi.advanceTimersByTime(100);
   };
+  test('the overlay disappears when the motor has stored the power-on state', () => {
+    report();
+    disablePowerOn();
+    report();
+    expect(isOverlayShown()).toBe(true);
+    report({ 17: 0 });
+    expect(isOverlayShown()).toBe(false);
+  });
+
   test.each<[sent: string[], action: () => void, status?: Record<number, unknown>]>([
     [
       ['pwm_sw close', 'pwm_sw open'],

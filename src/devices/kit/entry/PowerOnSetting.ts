@@ -24,6 +24,8 @@ export class PowerOnSetting {
      * this command waits for the connection.
      */
     private readonly upShangDianStatus: (status: number) => void,
+    /** Returns the reported state. Without it, the reports must update `shangDianStatus` of this class. */
+    private readonly getReportedStatus?: () => number,
   ) {}
 
   choose(status: number): void {
@@ -35,7 +37,8 @@ export class PowerOnSetting {
     const { shangDianUpdateStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
-    this.screen.busy.hideOnlyIf(() => this.state.shangDianStatus === shangDianUpdateStatus);
+    const getStatus = this.getReportedStatus ?? (() => this.state.shangDianStatus);
+    this.screen.busy.hideOnlyIf(() => getStatus() === shangDianUpdateStatus);
     this.screen.delayCommand(100, () => alertIfLost(() => this.upShangDianStatus(shangDianUpdateStatus)));
   }
 }
