@@ -165,6 +165,8 @@ test.concurrent("a regulator's settings page loads after a reconnect, and every 
 
   await field('设备地址').fill('248');
   await expect(field('设备地址').inputValue()).resolves.toBe('1');
+  // After a refused number, the field refuses further keys for a second.
+  await page.waitForTimeout(1100);
   await field('设备地址').fill('12');
   await page.keyboard.press('Enter');
   await soon(async () => expect(await field('设备地址').inputValue()).toBe('12'));

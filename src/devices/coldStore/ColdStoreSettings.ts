@@ -5,7 +5,7 @@ import { createUploadFrequencyRow, createCloudRecordsRow, createShareRow } from 
 import { Notices } from '../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../kit/settings/params';
 import { ProductInfo } from '../kit/settings/ProductInfo';
-import { createGap, type SettingsRows, createSection } from '../kit/settings/rows';
+import { type SettingsRows, createSection } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatusMethod, parseStatus } from './status';
 
@@ -41,11 +41,10 @@ export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
       info.createModelRow(),
       link.upgrades.createProductFirmwareRow(),
       createSection('DIANYUAN产品设置'),
-      ...this.notices.createRows(this.state.notice, on => link.wenDuSheBeiSet('wechat', on ? '1' : '0')),
-      createGap('links'),
       createUploadFrequencyRow(this, 'SheBeiCaoZuoAliSlsLengKuPinCiScreen'),
       createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', { wenDuDanWei: 'C' }),
       createShareRow(this),
+      ...this.notices.createRows(this.state.notice, on => link.wenDuSheBeiSet('wechat', on ? '1' : '0')),
     ];
   }
 }

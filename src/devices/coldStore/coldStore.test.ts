@@ -348,12 +348,13 @@ test('the settings page shows its rows, switches the notices and opens other scr
   expect(takeCommands().slice(5)).toEqual([command('setting', '""')]);
   expect(rows.lines().slice(3)).toEqual([
     'WiFi firmware versionV1.0.9=Last V1.1.0>',
+    'Temp Model=--',
     'Temp Firmware Version1.0.9',
     '# Product settings',
-    'Notification=--',
     'Upload frequency>',
     'Cloud recording>',
     'Share>',
+    'Notification=--',
   ]);
   rows.tap('notice');
   sendReport([0, 0, 1]);

@@ -71,8 +71,11 @@ export class Notices {
     return Array.isArray(receivers) && !receivers.length;
   }
 
-  /** `on` is the notice flag that the device reported. `onSwitch` must send a new one to the device. */
-  createRows(on: boolean | undefined, onSwitch: (on: boolean) => void): SettingsRows {
+  /**
+   * `on` is the notice flag that the device reported. `onSwitch` must send a new one to the device. Place these rows at the end
+   * of the page: the channels appear and disappear, which would move the rows below.
+   */
+  createRows(on: boolean | undefined, onSwitch: (on: boolean) => void, showsChannels = on): SettingsRows {
     if (!this.canConfigure) return [];
     const notice = createToggleRow('notice', '通知', on, onSwitch);
     // The back end offers the channels only to users with a phone number from mainland China.
@@ -81,7 +84,7 @@ export class Notices {
     return [
       createGap('notices'),
       { ...notice, iconButton: { label: t('通知项维护'), icon: 'settings', onPress } },
-      ...(on ? channelsInRowOrder.map(channel => this.createChannelRow(channel)) : []),
+      ...(showsChannels ? channelsInRowOrder.map(channel => this.createChannelRow(channel)) : []),
     ];
   }
 

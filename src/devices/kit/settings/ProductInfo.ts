@@ -9,7 +9,7 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followDeviceRenames } from '../binding/deviceFromParams';
-import { compareVersions, isUpToDate, formatVersionCode } from '../firmware/firmware';
+import { isUpToDate, formatVersionCode, losesNetworkInUpgrade } from '../firmware/firmware';
 import { wifiModuleMac } from '../link/commandTexts';
 import { parseNumber } from '../readings/parseNumber';
 import { toShortText } from '../readings/readings';
@@ -23,8 +23,8 @@ export interface ProductInfoOptions {
    * 0.1.1.
    */
   validFirmwareCodes: 'above100' | 'every';
-  /** Shows the model's row when its name is known ("named"), when its code is known ("coded"), or always. */
-  showModelWhen: 'named' | 'coded' | 'always';
+  /** Whether the model also has a row if its code is unknown when the page opens. */
+  alwaysShowsModel?: true;
   /** Requests that show no alert if the back end doesn't respond. */
   silentRequests?: readonly RequestName[];
   /** Runs when the device has been deleted and the app returns to the device list. */
@@ -36,7 +36,6 @@ type RequestName = 'model' | 'latest' | 'rename';
 export const thermostatProductOptions: ProductInfoOptions = {
   labels: { model: 'WENDU温控器型号', firmware: 'WENDU温控器固件版本' },
   validFirmwareCodes: 'above100',
-  showModelWhen: 'named',
 };
 
 const getSysConfig: Endpoint = {
@@ -80,8 +79,9 @@ export class ProductInfo {
   /** Shows the version for a reported firmware code of the product. Ignores invalid codes. */
   applyFirmwareCode(value: unknown): void {
     const code = parseNumber(value);
-    const isValid = this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100;
-    if (isValid) this.state.chanPinGuJianVersion = formatVersionCode(code) ?? '--';
+    const version = formatVersionCode(code) ?? '--';
+    const isValid = this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100 && version !== '1.0.0';
+    if (isValid) this.state.chanPinGuJianVersion = version;
   }
 
   /** Handles a "returnversion" report. Doesn't add a missing "V" to the version. */
@@ -141,10 +141,10 @@ export class ProductInfo {
     return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, icon: 'edit', onPress };
   }
 
-  /** Warns that the device goes offline after an upgrade. Only version V1.0.9 of the Wi-Fi module then loses its network. */
+  /** Warns that the device must be paired again after an upgrade. */
   createWifiWarningRow(): SettingsRows[number] {
     const label = t('DIANYUANWIFI升级后设备会下线');
-    return compareVersions(this.state.guJianVersion, 'V1.0.9') === 0 && { kind: 'warning', id: 'wifi-warning', label };
+    return losesNetworkInUpgrade(this.state.guJianVersion) && { kind: 'warning', id: 'wifi-warning', label };
   }
 
   /** Without `startUpgrade` the row only shows the current version. */
@@ -153,19 +153,19 @@ export class ProductInfo {
     return createVersionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, startUpgrade);
   }
 
+  /** Shows "--" until the back end has returned the model's name. */
   createModelRow(): ValueRow | false {
     const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
-    const { showModelWhen, labels } = this.options;
-    if (showModelWhen !== 'always' && code === '--') return false;
-    if (showModelWhen === 'named' && value === '') return false;
-    return { kind: 'value', id: 'model', label: t(labels.model), value: value || '--' };
+    const { alwaysShowsModel, labels } = this.options;
+    const isShown = alwaysShowsModel || code !== '--';
+    return isShown && { kind: 'value', id: 'model', label: t(labels.model), value: value || '--' };
   }
 
-  createProductFirmwareRow(startUpgrade: () => void): ValueRow | false {
-    const { chanPinGuJianVersion: current, lastGuJianBanBen: latest } = this.state;
-    const isShown =
-      current !== '--' && (this.options.validFirmwareCodes === 'every' || compareVersions(current, '1.0.0') > 0);
-    return isShown && createVersionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
+  /** Offers no upgrade while the current version is unknown. */
+  createProductFirmwareRow(startUpgrade: () => void): ValueRow {
+    const { chanPinGuJianVersion: current, lastGuJianBanBen } = this.state;
+    const latest = current === '--' ? undefined : lastGuJianBanBen;
+    return createVersionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
   }
 
   createIpRow(): ValueRow {
@@ -185,7 +185,7 @@ export class ProductInfo {
 
 /**
  * Shows the current version, and the latest one if it is newer. Only then can the row be tapped. Without `latest` or `onPress`
- * it shows nothing but the current version.
+ * it shows nothing but the current version, or "--" if that is unknown.
  */
 function createVersionRow(
   id: string,
@@ -194,7 +194,7 @@ function createVersionRow(
   latest: string | undefined,
   onPress: (() => void) | undefined,
 ): ValueRow {
-  const row = { kind: 'value', id, label: t(label), detail: currentVersion } as const;
+  const row = { kind: 'value', id, label: t(label), detail: currentVersion || '--' } as const;
   if (!latest || !onPress) return row;
   return isUpToDate(currentVersion, latest)
     ? { ...row, value: t('DIANYUAN已是最新') }

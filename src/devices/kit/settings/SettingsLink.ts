@@ -53,7 +53,8 @@ export class SettingsLink {
       reportHandlers: {
         [`PROWT${mac}`]: report => this.applyStatusReport(report),
         [onlineTopic]: ({ isOnLine, version }) => {
-          info.state.guJianVersion = asOptionalText(version) ?? '';
+          // Most modules leave out the version when they go offline.
+          if (isOnLine === true || version) info.state.guJianVersion = asOptionalText(version) ?? '';
           if (isOnLine === true && !options.waitsForResult) this.upgrades.wifi.onModuleOnline();
         },
         [`returnupdate${mac}`]: report => this.upgrades.applyWifiResult(report),

@@ -4,6 +4,8 @@ import type { ReactNode } from 'react';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
 import { ConfirmDeleteDialog } from '../binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../binding/RenameDialog';
 import { BusyOverlayView, UpgradeOverlay } from '../link/BusyOverlayView';
@@ -47,17 +49,17 @@ export function SettingsPage({ rows, customElements, info, deletable, busy, upgr
       testID="delete"
     />
   );
+  const cards = groupIntoCards(rows);
+  const positions = cards.flatMap(card => card.rows).map(({ id }, top) => ({ id, top }));
+  const recentlyMoved = useRecentlyMoved(positions, positions.length);
   return (
     <Page footer={deleteBar} testID="settings-page">
-      {groupIntoCards(rows).map(card => (
+      {cards.map(card => (
         <Card key={card.id} title={card.title}>
           {card.rows.map(row => (
-            <SettingsRowView
-              key={row.id}
-              row={row}
-              last={row === card.rows.at(-1)}
-              customElement={customElements?.[row.id]}
-            />
+            <TapGuardedRow key={row.id} ignoresTaps={recentlyMoved.has(row.id)}>
+              <SettingsRowView row={row} last={row === card.rows.at(-1)} customElement={customElements?.[row.id]} />
+            </TapGuardedRow>
           ))}
         </Card>
       ))}

@@ -66,7 +66,7 @@ export class Upgrades {
     );
   }
 
-  createProductFirmwareRow(): ValueRow | false {
+  createProductFirmwareRow(): ValueRow {
     return this.info.createProductFirmwareRow(() => this.chanPinGuJianShengJi());
   }
 

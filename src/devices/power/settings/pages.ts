@@ -21,7 +21,7 @@ import type { SupplySettingsLink, PageDefinition, SupplySettings } from './Suppl
 type Page = SupplySettings<SupplySettingsLink>;
 
 const labels = { model: 'DIANYUAN电源型号', firmware: 'DIANYUAN电源固件版本' } as const;
-const infoOptions: ProductInfoOptions = { labels, validFirmwareCodes: 'every', showModelWhen: 'always' };
+const infoOptions: ProductInfoOptions = { labels, validFirmwareCodes: 'every', alwaysShowsModel: true };
 
 const createExportDataRow = ({ info, params }: Page) =>
   createDataExportRow(() => void exportRows(info.nickName, params.daoChuData ?? []));
@@ -47,8 +47,8 @@ const createProductUpgradeRow = ({ info, params, navigation }: Page) =>
   });
 
 /**
- * A master has no measurements of its own. So its page has no rows for the model, the upload frequency and the cloud
- * records.
+ * A master has no measurements of its own. So its page has no rows for the model, its firmware, the upload frequency and
+ * the cloud records.
  */
 function createSecondGenerationRows(page: SupplySettings<SubpageSettingsLink>, hasMeasurements: boolean): SettingsRows {
   const { info, link } = page;
@@ -57,7 +57,7 @@ function createSecondGenerationRows(page: SupplySettings<SubpageSettingsLink>, h
     info.createNameRow(),
     info.createWifiFirmwareRow(() => info.openWifiUpgrade()),
     hasMeasurements && info.createModelRow(),
-    createProductUpgradeRow(page),
+    hasMeasurements && createProductUpgradeRow(page),
     info.createIpRow(),
     createSection('DIANYUAN产品设置'),
     link.createTimezoneRow(),

@@ -83,13 +83,13 @@ test.each<[Name, object | undefined, string, string]>([
   ['second', undefined, `${subpageTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
     `${info}|${model}|IP Address=--|${display}|Upload frequency>|Cloud recording>|ble connect=Unconnected>`],
   ['second', masterParams, `${subpageTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
-    `# Product info|Product name=PSU>|Master firmware version=Last V1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
+    `# Product info|Product name=PSU>|Master firmware version--=Last V1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
   ['slave', { ...pageParams.classic, addr: 12 }, `${subpageTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknownNotice}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
-    `${info}|Power model=--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
+    `${info}|Power model=--|Power firmware version--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
 ])('%s %j: if it was opened while disconnected, sends its first queries after the reconnect and shows its rows', async (name, params, first, rows) => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   const { lines } = await openPage(name, params);

@@ -29,7 +29,6 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   readonly info = new ProductInfo(this, {
     labels: { model: 'PWM型号', firmware: 'PWM固件版本' },
     validFirmwareCodes: 'above100',
-    showModelWhen: 'named',
   });
   readonly link: PwmLink = new PwmLink(this, {
     macAddress: this.mac,
@@ -48,7 +47,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     },
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
-        this.info.state.guJianVersion = asOptionalText(version) ?? '';
+        // Most modules leave out the version when they go offline.
+        if (isOnLine === true || version) this.info.state.guJianVersion = asOptionalText(version) ?? '';
         if (isOnLine === true) this.upgrades.wifi.onModuleOnline();
       },
       [`returnupdate${this.mac}`]: report => this.upgrades.applyWifiResult(report),
@@ -135,7 +135,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     ];
   }
 
-  private createFirmwareRow(): ValueRow | false {
+  private createFirmwareRow(): ValueRow {
     return this.info.createProductFirmwareRow(() => {
       const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi, chanPinXingHao } = this.info.state;
       const params = { chanPinGuJianVersion, lastGuJianBanBen, macAddress: this.mac, xiaZaiDiZhi, chanPinXingHao };

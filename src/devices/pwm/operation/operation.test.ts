@@ -23,7 +23,7 @@ test('shows the settings, sends commands for the switches, and opens the firmwar
   const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.10', GJURLP2: 'http://chip' };
   const { page, lines, line, tap } = await openSettings(config, 'V1.2.0');
   expect(lines().join('|')).toBe(
-    '# Product info|Product name=Bench>|WiFi firmware version=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.10>|' +
+    '# Product info|Product name=Bench>|WiFi firmware version--=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.10>|' +
       '# Product settings|External signal mode|01&02 independent control=on|Key Lock=off|LCD Backlight|Buzzer=on|' +
       'Time Control Switch=off|Output time limit|ble connect=Unconnected>',
   );
@@ -39,7 +39,7 @@ test('shows the settings, sends commands for the switches, and opens the firmwar
 test('offers no upgrade if there is no latest version, and sends no further request if the model has no name', async () => {
   const { line } = await openSettings({}, undefined, [0, 109]);
   expect(['wifi', 'model', 'firmware'].map(line)).toEqual([
-    'WiFi firmware version',
+    'WiFi firmware version--',
     undefined,
     'PWM Firmware Version1.0.9',
   ]);

@@ -6,6 +6,10 @@ import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 
 export type ThermostatStatus = ReturnType<typeof parseStatus>;
 
+/** Returns whether a flag has the value `onCode`. `undefined` for anything but 0 and 1. */
+const parseFlag = (code: unknown, onCode: 0 | 1): boolean | undefined =>
+  equalsCode(code, 0) || equalsCode(code, 1) ? equalsCode(code, onCode) : undefined;
+
 export function parseStatus(param: readonly unknown[]) {
   const numberAt = (position: number) => parseNumber(itemAt(param, position));
   const isOnAt = (position: number) => equalsCode(itemAt(param, position), 1);
@@ -41,11 +45,11 @@ export function parseStatus(param: readonly unknown[]) {
     baudRate: toShortText(param[positions.baudRate]),
     address: numberAt(positions.address),
     /**
-     * `noticeOn` and `ledOn` are meaningless for base thermostats and level controllers, which report their model and
+     * `noticeOn` and `ledOn` are `undefined` for base thermostats and level controllers, which report their model and
      * firmware at these positions.
      */
-    noticeOn: isOnAt(positions.noticeOn),
-    ledOn: numberAt(positions.ledOff) === 0,
+    noticeOn: parseFlag(itemAt(param, positions.noticeOn), 1),
+    ledOn: parseFlag(itemAt(param, positions.ledOff), 0),
     /** `wattage`, `heatOn` and `coolOn` are only for thermostats with two relays. */
     wattage: toShortText(param[positions.power]),
     heatOn: isOnAt(positions.heatOn),

@@ -47,7 +47,7 @@ test('never sends an empty address, or an address that the user has abandoned', 
 });
 
 test('never sends the first time zone, and opens the cloud records without a unit until it is known', async () => {
-  const { navigation, tap } = await open('regulator');
+  const { navigation, tap } = await open('regulator', { wenDuParam: [] });
   tap('zone', 'UTC-12');
   tap('records');
   expect([takeCalls(), navigation.openedRoutes[0]?.[1]]).toMatchObject([[], { wenDuDanWei: undefined }]);

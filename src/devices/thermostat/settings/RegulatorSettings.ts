@@ -38,8 +38,10 @@ const units = [
 const positions = statusPositions.regulator;
 /** Hygrostats report this instead of a temperature unit. */
 const hygrostatUnit = 2;
+/** The units in a status. The settings have their positions in this list. */
+const statusUnits = ['C', 'F', '%'];
 /** The unit of the cloud records. `undefined` until the device reports it. */
-const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (['C', 'F'][unit] ?? '%'));
+const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (statusUnits[unit] ?? '%'));
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
@@ -47,6 +49,12 @@ export const addressField = 'sheDingSheBeiDiZhiValue';
 function parseModbusSettings(bus: unknown) {
   if (!Array.isArray(bus) || !bus.length) return undefined;
   return { address: toShortText(bus[2]) ?? '', rate: toShortText(bus[3]) ?? '--' };
+}
+
+/** The unit in the status that the previous screen has received. `NaN` if there is none. */
+function parseStatusUnit(status: unknown): number {
+  const unit = statusUnits.indexOf(toShortText(itemAt(status, positions.unit)) ?? '');
+  return unit < 0 ? NaN : unit;
 }
 
 function parseSettings(record: unknown[]) {
@@ -62,7 +70,13 @@ function parseSettings(record: unknown[]) {
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   /** A single channel can't be shared or deleted. Both would apply to the whole controller. */
   readonly isChannel = this.params.isDuoLu === true;
-  readonly state = observableState({ ...parseSettings([]), cityName: '--', beep: isOn(''), lock: isOn('') });
+  readonly state = observableState({
+    ...parseSettings([]),
+    unit: parseStatusUnit(this.params.wenDuParam),
+    cityName: '--',
+    beep: isOn(''),
+    lock: isOn(''),
+  });
   readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
@@ -133,7 +147,6 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       createSection('DIANYUAN产品设置'),
       state.unit !== hygrostatUnit &&
         createOptionsRow('unit', 'SC1000258', units, state.unit, unit => this.sendSetting('unit', unit)),
-      ...this.notices.createRows(state.notice, on => sendFlag('wechat', on)),
       createGap('links'),
       createOperationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
       createUploadFrequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
@@ -144,6 +157,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       ...this.createModbusRows(),
       createGap('sharing'),
       !this.isChannel && createShareRow(this),
+      ...this.notices.createRows(state.notice, on => sendFlag('wechat', on)),
     ];
   }
 
@@ -157,18 +171,21 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     ];
   }
 
+  /** These rows disappear if the device reports that it has no Modbus port. */
   private createModbusRows(): SettingsRows {
-    if (!this.state.bus) return [];
+    const { bus, notice } = this.state;
+    const hasReported = notice !== undefined;
+    if (hasReported && !bus) return [];
     return [
       {
         kind: 'list',
         id: 'rate',
         label: `${t('INDEXWENDU01波特率')}:`,
-        value: this.state.bus.rate,
+        value: bus?.rate ?? '--',
         title: t('INDEXWENDU01选择波特率'),
         ignoresBackKey: true,
         choices: baudRates.map(value => ({ label: String(value), value })),
-        selected: parseNumber(this.state.bus.rate),
+        selected: parseNumber(bus?.rate),
         onChoice: (rate: number) => this.sendSetting('rate', rate),
       },
       { kind: 'custom', id: 'address', label: `${t('INDEXWENDU01设备地址')}:` },

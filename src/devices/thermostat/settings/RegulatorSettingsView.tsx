@@ -12,6 +12,7 @@ const RegulatorSettingsView = ({ screen }: { screen: RegulatorSettings }) => {
       edit={pendingEdit}
       field={addressField}
       reported={state.bus?.address}
+      readOnly={!state.bus}
       label={t('INDEXWENDU01设备地址')}
       keyboardType="number-pad"
       testID="address"

@@ -30,10 +30,9 @@ const units = [
   { label: '℉', value: 'F' },
 ];
 
-/** Leaves out `noticeOn` and `ledOn` while there is no status, because `parseStatus` returns `false` for both. */
 const parseSettings = (param: readonly unknown[] = []) => {
   const { mode, unit, noticeOn, ledOn } = parseStatus(param);
-  return param.length ? { mode, unit, noticeOn, ledOn } : { mode, unit };
+  return { mode, unit, noticeOn, ledOn };
 };
 
 export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
@@ -53,7 +52,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         this.link.module.queryState();
         if (page.requestsStatus) this.link.publishCommand('find', '');
       },
-      needsData: () => this.state.noticeOn === undefined,
+      needsData: () => this.state.mode === undefined,
       onReport: (param, method) => {
         // A report with the method "rTempList" contains a temperature program instead of the status.
         if (method !== 'rTempList') this.applyStatus(param);
@@ -124,7 +123,8 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         this.sendSetting('oprate', mode),
       );
     },
-    notices: () => this.notices.createRows(this.state.noticeOn, this.sendNoticeFlag),
+    // Some thermostats don't report whether their notices are on, so the channels are only hidden if they are off.
+    notices: () => this.notices.createRows(this.state.noticeOn, this.sendNoticeFlag, this.state.noticeOn !== false),
     // The switch changes the notices of the thermostat. A tap on the rest of the row changes those of the Wi-Fi module.
     wechat: () =>
       this.notices.canConfigure && {

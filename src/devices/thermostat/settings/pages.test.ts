@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import {
   findCommand,
@@ -18,6 +18,7 @@ const name = ['# Product info', 'Product name=Kiln>'];
 const versions = ['WiFi firmware versionV1.3.3=Last V1.3.5>', 'Temp Model=WT 01'];
 const info = [...name, ...versions, 'Temp Firmware Version1.0.9=Last 1.2.4>'];
 const [ip, title, unit, led] = ['IP Address=10.0.0.7', '# Product settings', 'Temp Unit=℉', 'LED:    =on'];
+const unknownFirmware = 'Temp Firmware Version--';
 const notices = [
   'Notification=on*',
   'WeChat notification=off*',
@@ -55,7 +56,7 @@ const samples: {
   {
     page: 'thermostat',
     queries: [...linkCalls, findCommand],
-    rows: [...info, ip, title, unit, led, 'Mode=Manual', ...notices, ...links],
+    rows: [...info, ip, title, unit, led, 'Mode=Manual', ...links, ...notices],
     taps: tapsWithUnit,
     routes: usualRoutes,
     closeEvents: ['refWenDuParam'],
@@ -63,7 +64,7 @@ const samples: {
   {
     page: 'level',
     queries: [...linkCalls, findCommand],
-    rows: [...info, title, led, 'Mode=Manual', ...notices, ...links],
+    rows: [...info, title, led, 'Mode=Manual', ...links, ...notices],
     taps: commonTaps,
     routes: createRoutes('JiDianQiRiZhiYeWeiDingZhi', 'AliSlsPinCi', 'WenDu01RiZhiYeWeiDingZhi', 'F'),
     closeEvents: ['refWenDuParam'],
@@ -71,7 +72,7 @@ const samples: {
   {
     page: 'hygrostat',
     queries: [...linkCalls, findCommand],
-    rows: [...name, title, 'Mode=none', ...notices, ...links],
+    rows: [...name, title, 'Mode=none', ...links, ...notices],
     taps: [['mode', 'Auto', 'oprate', '"0"'], ['mode', 'Manual', 'oprate', '"1"'], noticeOff],
     routes: usualRoutes,
     closeEvents: ['refWenDuParam'],
@@ -105,13 +106,13 @@ const samples: {
       'City=Shanghai>',
       title,
       unit,
-      ...notices,
       ...logs,
       'Alert Tone=on',
       'Key Lock=off',
       'BaudRate:=9600',
       'Addr:',
       'Share>',
+      ...notices,
     ],
     taps: [
       ['zone', 'UTC-11', 'utc', '1'],
@@ -175,20 +176,28 @@ test.each<Case>([
     'thermostat',
     { wenDuParam: [] },
     undefined,
-    { unit: 'Temp Unit=none', led: 'LED:    =--', notice: 'Notification=--*', smsNotice: undefined },
+    { unit: 'Temp Unit=none', led: 'LED:    =--', notice: 'Notification=--*' },
   ],
   [
     'a reported status',
     'thermostat',
     {},
-    () => sendStatus({ 1: 'A', 4: 'C', 20: 20481, 21: '', 25: 1234 }),
+    () => sendStatus({ 1: 'A', 4: 'C', 20: 0, 21: 1, 25: 1234 }),
     {
       mode: 'Mode=Auto',
       unit: 'Temp Unit=℃',
       led: 'LED:    =off',
+      notice: 'Notification=off*',
       smsNotice: undefined,
       firmware: 'Temp Firmware Version1.2.3=Last 1.2.4>',
     },
+  ],
+  [
+    'a model and a firmware instead of the two flags',
+    'thermostat',
+    {},
+    () => sendStatus({ 20: 20481, 21: 109 }),
+    { led: 'LED:    =--', notice: 'Notification=--*', smsNotice: 'SMS notification=on*' },
   ],
   ['a report without values', 'thermostat', {}, () => deliver('PROWT', '{"param":7}'), { unit, led }],
   [
@@ -203,7 +212,17 @@ test.each<Case>([
     'thermostat',
     { zaiXian: false },
     () => deliver('returnisonline', '{"isOnLine":true}'),
-    { notice: undefined, smsNotice: undefined, wifi: 'WiFi firmware version=Last V1.3.5>' },
+    { notice: undefined, smsNotice: undefined, wifi: 'WiFi firmware version--=Last V1.3.5>' },
+  ],
+  [
+    'offline since opening',
+    'thermostat',
+    { guJianBanBen: 'V1.3.3' },
+    () => {
+      deliver('returnisonline', '{"isOnLine":false}');
+      vi.advanceTimersByTime(2000);
+    },
+    { wifi: 'WiFi firmware versionV1.3.3=Is last' },
   ],
   ['shared', 'thermostat', { isShare: true }, undefined, { notice: undefined, share: undefined, unit }],
   ['shared', 'page03', { isShare: true }, undefined, { notice: undefined }],
@@ -222,8 +241,8 @@ test.each<Case>([
     { wifi: 'WiFi firmware versionV1.3.3' },
   ],
   ['no newer version', 'regulator', { guJianBanBen: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
-  ['firmware 100', 'thermostat', { chanPinGuJianVersion: 100 }, undefined, { firmware: undefined }],
-  ['firmware 1005', 'thermostat', { chanPinGuJianVersion: 1005 }, undefined, { firmware: undefined }],
+  ['firmware 100', 'thermostat', { chanPinGuJianVersion: 100 }, undefined, { firmware: unknownFirmware }],
+  ['firmware 1005', 'thermostat', { chanPinGuJianVersion: 1005 }, undefined, { firmware: unknownFirmware }],
   [
     'firmware 1',
     'page04',
@@ -257,16 +276,15 @@ test.each<Case>([
     'page03',
     {},
     () => sendStatus({ 21: 0, 33: 205 }),
-    { firmware: undefined },
+    { firmware: unknownFirmware },
   ],
   [
     'unknown model',
     'thermostat',
     { chanPinXingHao: 7 },
     undefined,
-    { model: undefined, firmware: 'Temp Firmware Version1.0.9' },
+    { model: 'Temp Model=--', firmware: 'Temp Firmware Version1.0.9' },
   ],
-  ['unknown model', 'page04', { chanPinXingHao: 7 }, undefined, { model: 'Temp Model=--' }],
   [
     'no model',
     'regulator',
@@ -283,11 +301,18 @@ test.each<Case>([
     {
       zone: 'Time zone=--',
       city: 'City=-->',
-      unit: 'Temp Unit=none',
+      unit: 'Temp Unit=℉',
       notice: 'Notification=--*',
-      rate: undefined,
+      rate: 'BaudRate:=--',
       beep: 'Alert Tone=--',
     },
+  ],
+  [
+    'a hygrostat before its first report',
+    'regulator',
+    { wenDuParam: createStatus({ 4: '%' }) },
+    undefined,
+    { unit: undefined },
   ],
   [
     'a hygrostat without a Modbus port',

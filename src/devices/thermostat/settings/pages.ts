@@ -51,7 +51,7 @@ const thermostat: SettingsPageOptions = {
   requestsStatus: true,
   product: thermostatProductOptions,
   productRows: ['wifi', 'model', 'firmware', 'ip'],
-  settingCards: [['unit', 'led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+  settingCards: [['unit', 'led', 'mode'], ['log', 'frequency', 'records', 'share'], ['notices']],
   modeValues: ['A', 'M'],
   logRoute: 'SheBeiCaoZuoJiDianQiRiZhiScreen',
   recordsRoute: 'SheBeiCaoZuoWenDu01RiZhiScreen',
@@ -63,7 +63,7 @@ const thermostat: SettingsPageOptions = {
 const supplyStylePage: SettingsPageOptions = {
   ...thermostat,
   requestsStatus: false,
-  product: { ...thermostatProductOptions, validFirmwareCodes: 'every', showModelWhen: 'coded' },
+  product: { ...thermostatProductOptions, validFirmwareCodes: 'every' },
   usesSupplyPositions: true,
   productRows: ['wifi', 'model', 'firmware'],
 };
@@ -73,14 +73,14 @@ export const pages = {
   level: {
     ...thermostat,
     productRows: ['wifi', 'model', 'firmware'],
-    settingCards: [['led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+    settingCards: [['led', 'mode'], ['log', 'frequency', 'records', 'share'], ['notices']],
     logRoute: 'SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen',
     recordsRoute: 'SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen',
   },
   hygrostat: {
     ...thermostat,
     productRows: [],
-    settingCards: [['mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+    settingCards: [['mode'], ['log', 'frequency', 'records', 'share'], ['notices']],
     modeValues: ['0', '1'],
     deletable: false,
   },

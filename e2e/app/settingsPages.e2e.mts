@@ -1,0 +1,70 @@
+/** Browser test of all settings pages while the back end and the broker are slow. */
+import { setTimeout as pause } from 'node:timers/promises';
+
+import { test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
+import { openSlow } from '../slowLine.mts';
+
+/** The fan's screen, which doesn't communicate with a device. */
+const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
+/** The devices are divided among several concurrent tests. Each number stands for one of them. */
+const shards = [0, 1, 2];
+
+/** Runs in the browser page. Watches the rows of the next settings page, and collects those that move or disappear. */
+function watchRows() {
+  /** The first vertical position of each row, by test id. A row's element may be replaced, for example by a button. */
+  const firstTops = new Map<string, number>();
+  const movedRows = new Set<string>();
+  const check = () => {
+    const rows = [...document.querySelectorAll<HTMLElement>('[data-testid=settings-page] [data-testid]')];
+    const tops = new Map(rows.map(row => [row.dataset['testid']!, row.getBoundingClientRect().top]));
+    for (const [id, top] of tops) if (!firstTops.has(id)) firstTops.set(id, top);
+    for (const [id, firstTop] of firstTops) {
+      const hasStayed = Math.abs((tops.get(id) ?? NaN) - firstTop) <= 2;
+      if (!hasStayed) movedRows.add(id);
+    }
+    requestAnimationFrame(check);
+  };
+  check();
+  return movedRows;
+}
+
+test.concurrent.for(shards)(
+  'no row of a settings page moves when the answers of the back end and of the device arrive (part %i of the devices)',
+  async (shard, { expect }) => {
+    const desk = await openSlow();
+    const { page, line } = desk;
+    await soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
+    const devices = oneOfEachKind(await heldDevices(desk)).filter(
+      ({ record }, n) => n % shards.length === shard && record.controllerURL !== routeWithoutDevice,
+    );
+    const headerButton = page.getByTestId('header-button');
+    let pageCount = 0;
+    for (const device of devices) {
+      const { nickName } = device.record;
+      await (await findTile(desk, device)).dispatchEvent('click');
+      await page.getByTestId('back').last().waitFor();
+      const settingsButton = headerButton.and(page.getByRole('button', { name: 'Set', exact: true })).last();
+      if (await settingsButton.count()) {
+        // The device reports its status meanwhile, which the settings page receives from this screen.
+        await pause(2500);
+        await desk.answer({ path: '/api/user/getSysConfig', delay: 1000, times: 2 });
+        line.each = 400;
+        const watch = await page.evaluateHandle(watchRows);
+        // Some screens open their settings only after the device has reported.
+        await soon(async () => {
+          await settingsButton.dispatchEvent('click');
+          await page.getByTestId('settings-page').waitFor({ timeout: 5000 });
+        });
+        await pause(3000);
+        expect.soft(await watch.evaluate(movedRows => [...movedRows]), `moved rows of ${nickName}`).toEqual([]);
+        line.each = 0;
+        pageCount++;
+      }
+      await desk.closeAll();
+    }
+    expect(pageCount).toBeGreaterThan(3);
+  },
+);
