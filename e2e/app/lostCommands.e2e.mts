@@ -1,10 +1,14 @@
 /** Browser tests of commands that don't reach the device. The screens must roll back their optimistic updates. */
+import { setTimeout as pause } from 'node:timers/promises';
+
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from '../desk.mts';
-import { findTile, heldDevices } from '../heldDevices.mts';
+import type { SandboxDevice } from '../../sandbox/types.mts';
+import { type Desk, soon } from '../desk.mts';
+import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { isEnabled, isOn, openPerson, reads } from '../person.mts';
+import { openSlow } from '../slowLine.mts';
 
 /** Switches and radio buttons that show the new value before the device confirms it. Each is on another screen. */
 const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
@@ -35,6 +39,120 @@ test('a switch returns to its old state if the device misses the command', async
       await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(wasChecked)));
       // The screen must still be open.
       await soon(async () => expect(await control.isVisible()).toBe(true));
+    }),
+  );
+});
+
+const switchNamed = (name: string) => `role=switch[name="${name}"][include-hidden]`;
+/** Switches a device off. Its opposite is called "ON". */
+const offButton = 'role=radio[name="OFF"][include-hidden]';
+/**
+ * A switch on each device screen, and the method of its command. The busy overlay hides switches from screen readers, but
+ * `include-hidden` finds them anyway.
+ */
+const switches: Record<string, [selector: string, method: string]> = {
+  SheBeiCaoZuo: ['data-testid=relay', 'operate'],
+  SheBeiCaoZuoKaiJiBangScreen: [switchNamed('Power Boot:'), 'boot'],
+  SheBeiCaoZuoLiXianKongZhiQi: ['data-testid=relay', 'operate'],
+  SheBeiCaoZuoYaoKong: [switchNamed('Wechat|Email:'), 'wechat'],
+  SheBeiCaoZuoWenDu01Screen: [switchNamed('Buzzer'), 'beep'],
+  SheBeiCaoZuoWenDu02Screen: [switchNamed('Buzzer'), 'beep'],
+  SheBeiCaoZuoWenDu03Screen: [switchNamed('Buzzer'), 'beep'],
+  SheBeiCaoZuoWenDu04Screen: ['data-testid=relay', 'relay'],
+  SheBeiCaoZuoWenDuZiZhuScreen: [switchNamed('第二段'), 'WListEnable'],
+  SheBeiCaoZuoYeWeiDingZhiScreen: [switchNamed('Buzzer'), 'beep'],
+  SheBeiCaoZuoWenDuZDLK8Screen: [offButton, 'e_stop'],
+  SheBeiCaoZuoWenDuZGSK8Screen: [offButton, 'e_stop'],
+  SheBeiCaoZuoIndexDuoLuScreen: [offButton, 'e_stop'],
+  SheBeiCaoZuoIndexLengKuScreen: [offButton, 'poweron'],
+  SheBeiCaoZuoWenShiDu01: ['data-testid=mode', 'setRhTempModel'],
+  SheBeiCaoZuoWenShiDu02: [switchNamed('Stop'), 'stop'],
+  SheBeiCaoZuoIndexDianReTanScreen: [switchNamed('lock'), 'lock'],
+  SheBeiCaoZuoIndexDianYuanScreen: ['data-testid=buzzer', 'BUZZER'],
+  SheBeiCaoZuoIndexDianYuan02Screen: ['data-testid=buzzer', 'BUZZER'],
+  SheBeiCaoZuoIndexQunKongScreen: [switchNamed('Output Slave 001'), 'listsw'],
+  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: ['data-testid=beep', 'beep'],
+  SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: ['data-testid=stop', 'ONOFF'],
+  SheBeiCaoZuoIndexIndexDanLuPWMDScreen: ['data-testid=start', 'ONOFF'],
+  SheBeiCaoZuoDianji: [switchNamed('Key Lock:'), 'lock'],
+  SheBeiCaoZuoShouShiScreen: ['role=radio[name="12h"][include-hidden]', 'Format'],
+  SheBeiCaoZuoIndexWeatherScreen: [switchNamed('Night light'), 'lightsw'],
+};
+
+/** Returns one device of each kind, without the fan, whose screen doesn't communicate with a device. */
+async function findTestedDevices(desk: Desk) {
+  const devices = await heldDevices(desk);
+  // This thermostat refuses all commands, because its bus settings are wrong.
+  const workingDevices = devices.filter(({ record }) => record.nickName !== 'Garage frost guard');
+  return oneOfEachKind(workingDevices).filter(
+    ({ record }) => record.controllerURL !== 'SheBeiCaoZuoSiLuFengShanScreen',
+  );
+}
+
+async function openSwitch(desk: Desk, device: SandboxDevice) {
+  const [selector, method] = switches[device.record.controllerURL!]!;
+  await (await findTile(desk, device)).dispatchEvent('click');
+  const control = desk.page.locator(selector).last();
+  // The switch is disabled until the device has reported its status.
+  await isEnabled(control);
+  return { method, tap: () => control.dispatchEvent('click'), getChecked: () => control.getAttribute('aria-checked') };
+}
+
+// How long the test may take, in ms. It opens all kinds of screens, which takes long on a busy machine.
+const timeout = 900_000;
+test(
+  'if a device misses the command of a switch, the app says so once, and shows the old state again',
+  { timeout },
+  async () => {
+    const firstPhone = await openPerson();
+    const devices = await findTestedDevices(firstPhone);
+    const testDevices = async (desk: Desk) => {
+      for (let device = devices.pop(); device; device = devices.pop()) {
+        const { mac, record } = device;
+        const { method, tap, getChecked } = await openSwitch(desk, device);
+        const wasOn = await getChecked();
+        const toastCount = desk.said.toast.length;
+        const getToasts = () => desk.said.toast.slice(toastCount);
+        await desk.misses(mac, [method]);
+        await tap();
+        await soon(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
+        await soon(async () => expect(await getChecked(), record.nickName).toBe(wasOn));
+
+        await pause(500);
+        for (let n = 0; n < 3; n++) {
+          await tap();
+          await pause(300);
+        }
+        // After three seconds without a confirmation, the old state would return.
+        await pause(3800);
+        expect([await getChecked(), getToasts()], record.nickName).toEqual([
+          String(wasOn !== 'true'),
+          ['Operation timeout'],
+        ]);
+        await desk.closeAll();
+      }
+    };
+    const otherPhones = await Promise.all(Array.from({ length: 4 }, () => openPerson({ beside: firstPhone })));
+    await Promise.all([firstPhone, ...otherPhones].map(testDevices));
+  },
+);
+
+/** A supply, a thermostat and a relay. */
+const slowDevices = /^(60V 老化电源|客厅地暖|Living room lamp)$/;
+
+test('on a slow connection, the app does not say that a device has missed a command', async () => {
+  const firstPhone = await openSlow();
+  const devices = (await heldDevices(firstPhone)).filter(({ record }) => slowDevices.test(record.nickName));
+  await Promise.all(
+    devices.map(async (device, n) => {
+      const desk = n ? await openSlow({ beside: firstPhone }) : firstPhone;
+      await findTile(desk, device);
+      desk.line.each = 2000;
+      const { tap, getChecked } = await openSwitch(desk, device);
+      const wasOn = await getChecked();
+      await tap();
+      await pause(9000);
+      expect([await getChecked(), desk.said.toast], device.record.nickName).toEqual([String(wasOn !== 'true'), []]);
     }),
   );
 });
