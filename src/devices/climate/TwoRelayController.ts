@@ -11,7 +11,6 @@ import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { decimalTextFilter } from '../kit/entry/numberText';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceLink } from '../kit/link/DeviceLink';
-import { PendingConfirmation } from '../kit/link/PendingConfirmation';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
@@ -125,6 +124,9 @@ export class TwoRelayController extends ClimateController {
     new HumidityInching(this, () => this.getJiDianQiZiSuo(this.humidity)),
   ] as const;
 
+  /** Unlike the displayed unit, this only changes when the device reports it. */
+  private reportedUnit?: Unit;
+
   protected readonly link: DeviceLink = new DeviceLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
@@ -147,8 +149,8 @@ export class TwoRelayController extends ClimateController {
         if (model !== undefined) applyReport(this.state, { isZiDong: model === 'Z' });
       },
       [`${this.mac}/returntempunit`]: this.createFieldHandler('unit', unit => {
-        this.unitConfirmation.markConfirmed();
-        this.changeShownUnit(unit === 'C' ? 'C' : 'F');
+        this.reportedUnit = unit === 'C' ? 'C' : 'F';
+        this.changeShownUnit(this.reportedUnit);
       }),
       [`${this.mac}/returnrhtemp`]: this.createFieldHandler('param', param => this.applyReadings(param)),
       [`${this.mac}/returnstartendtemp`]: this.createFieldHandler('param', param =>
@@ -277,15 +279,11 @@ export class TwoRelayController extends ClimateController {
     this.link.publish(this.mac + topicSuffix, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
   }
 
-  private readonly unitConfirmation = new PendingConfirmation(this, () =>
-    this.publishCommand('/findtempunit', 'findTempUnit', '""'),
-  );
-
   setUnit(unit: Unit) {
-    this.unitConfirmation.markSent();
     const previousUnit = this.state.unit;
     this.changeShownUnit(unit);
     this.busy.caoZuoZhongEnable();
+    this.busy.hideOnlyIf(() => this.reportedUnit === unit);
     rollBackIfLost(
       () => this.changeShownUnit(previousUnit),
       () => this.link.sendCommand(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),

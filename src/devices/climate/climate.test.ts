@@ -344,6 +344,23 @@ describe('the two-relay controller', () => {
     }
   });
 
+  test('if the device misses a change of the unit, the app says so and shows the reported unit again', () => {
+    const screen = openReporting();
+    sendReport('tempunit', '{unit:"C"}');
+    screen.setUnit('F');
+    sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
+    expect([isOverlayShown(screen), screen.state.unit]).toEqual([true, 'F']);
+    takeCommands();
+    vi.advanceTimersByTime(10_000);
+    expect([takeToast(), isOverlayShown(screen)]).toEqual(['Operation timeout', false]);
+    expect(takeCommands()).toContain(looseCommand('/findtempunit', 'findTempUnit', '""'));
+    sendReport('tempunit', '{unit:"C"}');
+    expect(screen.state.unit).toBe('C');
+    screen.setUnit('F');
+    sendReport('tempunit', '{unit:"F"}');
+    expect(isOverlayShown(screen)).toBe(false);
+  });
+
   test('only the humidity accepts a typed hold time of 0, and the overlay ends when inching is saved, or after ten seconds', () => {
     const screen = openReporting();
     for (const inching of screen.inchings) {

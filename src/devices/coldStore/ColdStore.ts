@@ -53,6 +53,7 @@ export class ColdStore extends Screen<DeviceParams> {
 
   setMode(stage: StageName, mode: number): void {
     this.link.paramSet(modeMethods[stage], mode);
+    this.link.busy.hideOnlyIf(() => this.link.state.status[stage].mode === mode);
   }
 
   askToToggleDefrost(): void {
@@ -63,7 +64,9 @@ export class ColdStore extends Screen<DeviceParams> {
   confirmDefrost(): void {
     const isEnabled = this.state.defrostToConfirm;
     this.state.defrostToConfirm = undefined;
-    if (isEnabled !== undefined) this.link.paramSet('def_sw', isEnabled ? 1 : 0);
+    if (isEnabled === undefined) return;
+    this.link.paramSet('def_sw', isEnabled ? 1 : 0);
+    this.link.busy.hideOnlyIf(() => this.link.state.status.isDefrostEnabled === isEnabled);
   }
 
   openSchedule(): void {

@@ -144,6 +144,31 @@ test.each<[method: string, params: string[], showsOverlay: boolean, action: (scr
   ]);
 });
 
+test.each<[name: string, position: number, before: number, change: (screen: ColdStore) => void, after: number]>([
+  ['the mode of a stage', 5, 1, s => s.setMode('cooling', 2), 2],
+  [
+    'whether it defrosts',
+    18,
+    1,
+    s => {
+      s.askToToggleDefrost();
+      s.confirmDefrost();
+    },
+    0,
+  ],
+])('says if the device misses %s, even if an unrelated report arrives', (_, position, before, change, after) => {
+  const screen = open();
+  const { state } = screen.link.busy;
+  change(screen);
+  sendStatus({ [position]: before });
+  expect(state.kaiGuanZheZhao).toBe(true);
+  vi.advanceTimersByTime(10_000);
+  expect([state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
+  change(screen);
+  sendStatus({ [position]: after });
+  expect(state.kaiGuanZheZhao).toBe(false);
+});
+
 test('sends a command after a reconnect with the time of the tap, and hides the overlay after any report', async () => {
   const screen = openDeviceScreen(ColdStore, record);
   expect(takeCommands()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);

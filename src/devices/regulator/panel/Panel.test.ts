@@ -150,25 +150,38 @@ test.each([
   expect(seen).toEqual(texts);
 });
 
-test.each(['single', 'card'] as const)('%s panel: says if the device misses a setting of a dialog', async device => {
-  const { screen, panel, report } = openPanel[device]({ powerOn: 2, holdTime: 20 });
-  panel.setPowerOnState(0);
-  report({ powerOn: 2, holdTime: 20 });
-  await advanceTime(9000);
-  expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([true, undefined]);
-  await advanceTime(1000);
-  expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
-  panel.setPowerOnState(0);
-  report({ powerOn: 0, holdTime: 20 });
-  expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
+const settings: [name: string, before: Changes, change: (panel: Panel) => void, after: Changes][] = [
+  ['the power-on state', { powerOn: 2 }, panel => panel.setPowerOnState(0), { powerOn: 0 }],
+  ['the mode', { mode: 0 }, panel => panel.setMode(1), { mode: 1 }],
+  ['the direction', { direction: 1 }, panel => panel.setDirection(true), { direction: 0 }],
+  ['the end of a program', programStatus(9), panel => panel.stopProgram(), { ai: [] }],
+  ['the end of a loop', { lop: ['ON', 61, 2] }, panel => panel.stopLoop(), { lop: [] }],
+];
+test.each(settings.flatMap(setting => (['single', 'card'] as const).map(device => [device, ...setting] as const)))(
+  '%s panel: says if the device misses %s, even if an unrelated report arrives',
+  async (device, _, before, change, after) => {
+    const { screen, panel, report } = openPanel[device](before);
+    change(panel);
+    report(before);
+    await advanceTime(9000);
+    expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([true, undefined]);
+    await advanceTime(1000);
+    expect([screen.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
+    change(panel);
+    report(after);
+    expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
+  },
+);
 
+test.each(['single', 'card'] as const)('%s panel: says if the device misses a hold time', async device => {
+  const { panel, report } = openPanel[device]({ holdTime: 20 });
   saveHoldTime('7')(panel);
   await advanceTime(3000);
   expect(takeToast()).toBeUndefined();
-  report({ powerOn: 0, holdTime: 20 });
+  report({ holdTime: 20 });
   expect(takeToast()).toBe('Operation timeout');
   saveHoldTime('7')(panel);
-  report({ powerOn: 0, holdTime: 70 });
+  report({ holdTime: 70 });
   await advanceTime(10_000);
   expect(takeToast()).toBeUndefined();
 });

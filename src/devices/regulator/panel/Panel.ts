@@ -103,8 +103,14 @@ export class Panel {
     return this.state.hasReported ? unitSymbol(this.status.unit, '℉', '%') : '';
   }
 
+  /** Changes a setting. The overlay stays until the device reports the new value. */
+  private changeSetting(method: string, name: 'mode' | 'direction' | 'powerOn', value: number): void {
+    this.options.sendCommand(method, value);
+    this.options.busy.hideOnlyIf(() => this.status[name] === value);
+  }
+
   setMode(mode: number): void {
-    this.options.sendCommand('oprate', mode);
+    this.changeSetting('oprate', 'mode', mode);
   }
 
   /** Switches the relay. If that isn't possible at the moment, shows a toast with the reason. */
@@ -117,8 +123,8 @@ export class Panel {
   }
 
   setDirection(isHeating: boolean): void {
-    if (isHeating) this.options.sendCommand('mode', 0);
-    else if (!this.options.isHeatingOnly?.()) this.options.sendCommand('mode', 1);
+    if (isHeating) this.changeSetting('mode', 'direction', 0);
+    else if (!this.options.isHeatingOnly?.()) this.changeSetting('mode', 'direction', 1);
   }
 
   toggleDelay(): void {
@@ -127,8 +133,7 @@ export class Panel {
 
   setPowerOnState(state: number): void {
     this.state.selectShangDianVisable = false;
-    this.options.sendCommand('poweron', state);
-    this.options.busy.hideOnlyIf(() => this.status.powerOn === state);
+    this.changeSetting('poweron', 'powerOn', state);
   }
 
   togglePause(): void {
@@ -142,10 +147,12 @@ export class Panel {
   /** Sends the command even if no program is reported, because a program may have just started. */
   stopProgram(): void {
     this.options.sendProgramCommand('AiStop', 1);
+    this.options.busy.hideOnlyIf(() => !this.status.program);
   }
 
   stopLoop(): void {
     this.options.sendProgramCommand('CircleStop', 1);
+    this.options.busy.hideOnlyIf(() => !this.status.loop);
   }
 
   /** Returns the texts that the panel and the keypad show for a value. */
