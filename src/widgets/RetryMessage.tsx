@@ -1,16 +1,32 @@
-/** Shown in place of a list that could not be loaded. The user taps it to try again. */
+/** Shown in place of a list that could not be loaded, or above its old rows. The user taps it to try again. */
+import { use, useLayoutEffect } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../shell/i18n';
+import { ScreenKeyContext } from './overlay/Overlay';
+import { openScreens } from './overlay/overlays';
+import { raiseShield, reactionTime } from './overlay/shield';
 import { Text } from './Text';
 import { colors, font } from './theme';
 import { Touch } from './Touch';
 
-export const RetryMessage = ({ onRetry }: { onRetry?: () => void }) => (
-  <Touch onPress={onRetry} style={styles.retry} testID="list-retry">
-    <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
-  </Touch>
-);
+export function RetryMessage({ onRetry }: { onRetry?: () => void }) {
+  const screenKey = use(ScreenKeyContext);
+  // The rows below move when the message appears or disappears. So ignore taps for a moment: they were meant for what was
+  // there before.
+  useLayoutEffect(() => {
+    const ignoreTaps = () => {
+      if (screenKey === openScreens.front) raiseShield('change', reactionTime);
+    };
+    ignoreTaps();
+    return ignoreTaps;
+  }, [screenKey]);
+  return (
+    <Touch onPress={onRetry} style={styles.retry} testID="list-retry">
+      <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
+    </Touch>
+  );
+}
 
 const styles = StyleSheet.create({
   retry: { minHeight: 120, alignItems: 'center', justifyContent: 'center', padding: 24 },
