@@ -105,6 +105,7 @@ export class Categories {
   /** Selects the category that was last selected on this phone, or `firstCategory` if that one no longer exists. */
   private async getLocalClassfyStorage(firstCategory: UserDeviceClassify): Promise<void> {
     const previousId = this.state.dangQianFenLeiId;
+    const request = this.latestRequest;
     // The user may select another category meanwhile.
     const isSelectionUnchanged = () => this.screen.isOpen && this.state.dangQianFenLeiId === previousId;
     const classifyId = await loadLastCategoryId();
@@ -119,7 +120,7 @@ export class Categories {
       );
       if (!answer.success)
         return this.devices.retryAfterError(getClassifyById, answer, () => {
-          if (isSelectionUnchanged()) void this.getLocalClassfyStorage(firstCategory);
+          if (request === this.latestRequest && isSelectionUnchanged()) void this.getLocalClassfyStorage(firstCategory);
         });
       const [foundCategory] = parseCategories([answer.result]);
       if (foundCategory) category = { businessId: classifyId, name: foundCategory.name };

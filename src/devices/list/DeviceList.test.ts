@@ -561,11 +561,25 @@ test.each(['getAllUserDeviceClassify', 'getUserDeviceClassifyByClassifyId', 'get
   },
 );
 
-test('does not try again if the login has expired', async () => {
-  backEnd.answers[`${path}getDevicesByClassifyId`] = { success: false, errorMsg: ['请重新登录'] };
-  const { navigation } = await openList();
+test('after several taps on the retry page, still tries again only every five seconds', async () => {
+  await userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data: 'home', expires: noExpiry });
+  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = { success: false, errorMsg: ['Busy'] };
+  const { screen } = await openList();
+  for (let taps = 0; taps < 5; taps++) {
+    screen.retry();
+    await advanceTime(500);
+  }
+  backEnd.requests.length = 0;
   await advanceTime(20_000);
-  expect([navigation.openedRoutes.length, countRequests('getDevicesByClassifyId')]).toEqual([1, 1]);
+  expect(countRequests('getUserDeviceClassifyByClassifyId')).toBe(4);
+});
+
+test('opens the sign-in screen and does not try again if the login has expired, also after another error', async () => {
+  backEnd.answers[`${path}getDevicesByClassifyId`] = { success: false, errorMsg: ['Busy'] };
+  const { navigation } = await openList();
+  backEnd.answers[`${path}getDevicesByClassifyId`] = { success: false, errorMsg: ['请重新登录'] };
+  await advanceTime(20_000);
+  expect([navigation.openedRoutes.length, countRequests('getDevicesByClassifyId')]).toEqual([1, 2]);
 });
 
 test('ignores invalid records, and reads records with invalid fields as far as possible', async () => {

@@ -111,9 +111,10 @@ export class Devices {
    */
   retryAfterError(endpoint: Endpoint, answer: ApiResult, load: () => void): void {
     this.errorCount++;
-    if (this.errorCount === 1) this.screen.showAnswerError(endpoint, answer);
+    const mustSignIn = isSignInExpired(endpoint, answer);
+    if (mustSignIn || this.errorCount === 1) this.screen.showAnswerError(endpoint, answer);
     else this.showRetryPageIfEmpty();
-    if (!isSignInExpired(endpoint, answer)) this.screen.runAfter(5000, load);
+    if (!mustSignIn) this.screen.runAfter(5000, load);
   }
 
   /** Whether the category has no devices. `false` if it has some, but the search has found none. */
