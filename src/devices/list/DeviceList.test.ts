@@ -637,6 +637,20 @@ test('shows the devices without the broker too, and queries them again after a r
   expect(devices.requestFail).toBe(false);
 });
 
+test('after quick taps, shows each reply immediately, and later reports at the next redraw', async () => {
+  const { screen } = await openList();
+  const getStatusAfter = (report: string) => {
+    broker.deliver('returnnowstatusM', `{"MAC":"M","switch":"${report}"}`);
+    return liveDevices.getState('M').status;
+  };
+  screen.kaiGuan('M', 1);
+  screen.kaiGuan('M', 0);
+  expect(['close', 'open'].map(getStatusAfter)).toEqual(['close', 'open']);
+  // The first report after ten seconds may still be a late reply.
+  await advanceTime(11_000);
+  expect(['close', 'open'].map(getStatusAfter)).toEqual(['close', 'close']);
+});
+
 test('sends relay commands immediately or never, and generator commands after connecting; limits meter queries', async () => {
   const { screen } = await openList();
   broker.sentMessages.length = 0;
@@ -646,11 +660,6 @@ test('sends relay commands immediately or never, and generator commands after co
   expect(takeTexts()).toEqual(
     ['close', 'open'].map(to => `ServerProducerToClientM {"method":"operate","MAC":"M","switch":"${to}"}`),
   );
-  // The reply to a command is shown immediately, other reports at the next redraw.
-  broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"open"}');
-  expect(liveDevices.getState('M').status).toBe('open');
-  broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"close"}');
-  expect(liveDevices.getState('M').status).toBe('open');
   broker.isConnected = false;
   const skipDelaySpy = vi.spyOn(mqttClient, 'skipDelay');
   screen.kaiGuan('M', 1);

@@ -4,6 +4,7 @@
  */
 import { observable, runInAction } from 'mobx';
 
+import { startStopwatch } from '../../platform/timers';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
@@ -81,6 +82,9 @@ const hasChat = (device: DeviceRecord): boolean =>
   findDeviceClass(device) === 'weatherClockClassId' ||
   device.productBusinessId === settings.products.displayPowerSupplyProductId;
 
+/** The time after a command during which several reports may be replies to quick taps, in ms. */
+const maxReplyTime = 10_000;
+
 interface Report {
   MAC: string;
   isOnLine?: unknown;
@@ -118,8 +122,11 @@ class LiveDevices {
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
-  /** Devices that haven't replied to a command yet. Their next status is shown immediately. */
-  private readonly macsAwaitingReply = new Set<string>();
+  /**
+   * The devices that may still reply to a command, by MAC address. Their reports are shown immediately. The functions return the
+   * time since the last command, in ms.
+   */
+  private readonly operatedDevices = new Map<string, () => number>();
   private hasAwaitedReplyArrived = false;
   private readonly changedMacs = new Set<string>();
   private readonly drawnStates = new Map<string, DeviceState>();
@@ -198,12 +205,12 @@ class LiveDevices {
 
   /** Call this when the user has sent a command to a device. The device's reply is then shown immediately. */
   expectReply(mac: string): void {
-    this.macsAwaitingReply.add(mac);
+    this.operatedDevices.set(mac, startStopwatch());
   }
 
-  /** Queries the devices that haven't replied to a command. Either the command or the reply was lost. */
+  /** Queries the devices that may not have replied to a command. Either the command or the reply was lost. */
   queryUnansweredDevices(): void {
-    for (const mac of this.macsAwaitingReply) {
+    for (const mac of this.operatedDevices.keys()) {
       this.sendQueries(mac);
       this.homeSupplies.get(mac)?.query();
     }
@@ -285,9 +292,7 @@ class LiveDevices {
       return;
     }
     const { MAC, switch: switchState, type, params } = JSON.parse(text) as Report;
-    if (switchState !== undefined && switchState !== this.statuses.get(MAC)) this.setStatus(MAC, switchState);
-    // After a tap, the tile must learn that nothing has changed.
-    else if (switchState !== undefined) this.changedMacs.add(MAC);
+    if (switchState !== undefined) this.setStatus(MAC, switchState);
     if (type === 'wenshidu') this.setStatus(MAC, params);
     if (!retained || !isValidTopicPart(MAC)) return;
     // Delete the retained report from the broker. Otherwise it would look like a new one at the next start.
@@ -300,7 +305,11 @@ class LiveDevices {
     if (status === undefined || status === null) return;
     this.statuses.set(mac, status);
     this.changedMacs.add(mac);
-    if (this.macsAwaitingReply.delete(mac)) this.hasAwaitedReplyArrived = true;
+    const timeSinceCommand = this.operatedDevices.get(mac);
+    if (!timeSinceCommand) return;
+    this.hasAwaitedReplyArrived = true;
+    // An earlier report may be the reply to an earlier tap, or only contain a new reading.
+    if (timeSinceCommand() > maxReplyTime) this.operatedDevices.delete(mac);
   }
 
   private setComError(mac: string, errorCode: unknown): void {
