@@ -109,7 +109,7 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   radio.disconnect('near');
   await connectBluetooth();
   expect([link.isOnline, link.connType]).toEqual([true, 2]);
-  await advance(20_000);
+  // The next interruption has its full three seconds.
   radio.disconnect('near');
   await advance(2999);
   expect(link.isOnline).toBe(true);

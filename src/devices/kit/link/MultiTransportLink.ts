@@ -96,6 +96,7 @@ export class MultiTransportLink {
   /** Returns the time since the app last sent a message over Bluetooth or the LAN, in ms. */
   private timeSinceDirectCommand = () => Infinity;
   private cancelDirectTimeout?: () => void;
+  private cancelReconnectTime?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -196,7 +197,12 @@ export class MultiTransportLink {
     if (to === 1) {
       this.waitForDirectConnection();
       this.state.wasJustDisconnected = true;
-      this.screen.runAfter(directReconnectTime, () => (this.state.wasJustDisconnected = false));
+      // The connection may break several times in a row.
+      this.cancelReconnectTime?.();
+      this.cancelReconnectTime = this.screen.runAfter(
+        directReconnectTime,
+        () => (this.state.wasJustDisconnected = false),
+      );
       if (from === 2) this.screen.runAfter(500, this.retryBluetooth);
     }
     runWaitingCommands(this);
