@@ -1,6 +1,8 @@
 /** The base class of screens where the user names a new device, and which register it when its MAC address is known. */
 import { Screen, observableState } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
 import type { NetworkParams } from '../params';
 import type { Naming } from './Naming';
 import { createUserDevice, registrationEndpoint, showCategoryInDeviceList } from './registrationRequests';
@@ -37,11 +39,13 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
   private async registerDevice(): Promise<void> {
     const answer = await createUserDevice(this, { ...this.naming.nameAndCategory, macAddress: this.macAddress }, '"');
     this.isRegistrationLost = !answer;
+    // Not a toast: the search for the device takes long, so the user may be looking away.
+    if (!answer) return alert('', t('未收到答复'));
     if (this.showResult(registrationEndpoint, answer)) {
       this.result.chengGongMsg = answer.successMsg?.[0] ?? '';
       this.result.lianJieWanCheng = true;
     }
-    if (answer) void showCategoryInDeviceList(this.params, this.naming.state.fenLeiRowData);
+    void showCategoryInDeviceList(this.params, this.naming.state.fenLeiRowData);
   }
 
   /** Returns to the form. The name and the category stay filled in. */

@@ -6,6 +6,7 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
+  alertMessages,
   categories,
   advanceTime,
   signInExpired,
@@ -141,7 +142,7 @@ test('after a lost registration, a tap registers the module again, without anoth
   delete backEnd.answers[registrationPath];
   socket.deliver(moduleReply);
   await advanceTime(1000);
-  expect(takeToast()).toBe(t('未收到答复'));
+  expect(alertMessages()).toEqual([t('未收到答复')]);
   backEnd.answers[registrationPath] = {};
   void screen.start();
   await advanceTime(1000);
