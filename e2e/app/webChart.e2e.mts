@@ -59,7 +59,8 @@ test('the web chart shows new data without reloading its page, and does not run 
   expect(await chart.getByText('26.75').count()).toBe(0);
   expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
 
-  const series = { labels: ['a', 'b', 'c', 'd', 'e', 'f'], values: [1, 4, 2, 3, 5, 1], gaps: [2, 3] };
+  const gaps = [2, 3].map(index => ({ index, missingCount: 5 }));
+  const series = { labels: ['a', 'b', 'c', 'd', 'e', 'f'], values: [1, 4, 2, 3, 5, 1], gaps };
   await page.evaluate(`show(${JSON.stringify(series)})`);
   await waitForText('f');
   // The sample between the two gaps is a part of its own.

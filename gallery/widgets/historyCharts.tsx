@@ -24,7 +24,7 @@ const createSeries = (count: number): Series => {
 };
 const samples = {
   'two days': createSeries(48),
-  'with gaps': { ...createSeries(48), gaps: [20, 21] },
+  'with gaps': { ...createSeries(48), gaps: [20, 21].map(index => ({ index, missingCount: 5 })) },
   'one sample': createSeries(1),
   none: createSeries(0),
 };

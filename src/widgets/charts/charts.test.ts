@@ -6,6 +6,8 @@ import { layoutLineChart, type LineSizes } from './lineLayout';
 import { findNearestHandle, moveHandle, type RangeScale } from './rangeHandles';
 import { type IndexRange, downsample, findConnectedRanges, sliceSeries } from './series';
 
+const createGaps = (...indexes: number[]) => indexes.map(index => ({ index, missingCount: 10 }));
+
 /** The plot reaches from x = 32 to x = 332. */
 const createLayout = (values: number[], sizes: Partial<LineSizes> = {}) =>
   layoutLineChart({ labels: values.map((_, at) => `t${at}`), values }, 344, {
@@ -95,7 +97,7 @@ describe('the line chart', () => {
 
   test('interrupts the line at a gap, and draws a single sample between two gaps as a dot', () => {
     const values = [1, 2, 3, 4, 5, 6];
-    const { curve } = layoutLineChart({ labels: values.map(String), values, gaps: [3, 4] }, 344, {
+    const { curve } = layoutLineChart({ labels: values.map(String), values, gaps: createGaps(3, 4) }, 344, {
       height: 150,
       markerFontSize: 12,
       averageFontSize: 13,
@@ -153,19 +155,20 @@ test('a downsampled series keeps its first and last sample, the extremes of each
 });
 
 test.each([
-  ['wide apart', 20, [0, 9, 10, 99]],
-  ['close together', 0.5, [0, 5, 14, 99]],
-])('at a gap, the line has a visible break if the samples are %s', (_, spacing, expectedEdges) => {
-  expect(findConnectedRanges(100, [10], spacing).flat()).toEqual(expectedEdges);
+  ['has a break between samples that are wide apart', 20, [0, 9, 10, 99]],
+  ['has a wider break if the samples are close together', 0.5, [0, 5, 14, 99]],
+  ['has no break if the gap would be too narrow to see', 0.1, [0, 99]],
+])('at a gap of ten samples, the line %s', (_, spacing, expectedEdges) => {
+  expect(findConnectedRanges(100, createGaps(10), spacing).flat()).toEqual(expectedEdges);
 });
 
 test('gaps stay between the same samples in a selection and in a downsampled series', () => {
   const values = Array.from({ length: 100 }, (_, index) => index);
-  const series = { labels: values.map(String), values, gaps: [10, 50] };
+  const series = { labels: values.map(String), values, gaps: createGaps(10, 50) };
   const selection = sliceSeries(series, [10, 60]);
-  expect(selection.gaps!.map(gap => selection.labels[gap])).toEqual(['50']);
+  expect(selection.gaps!.map(({ index }) => selection.labels[index])).toEqual(['50']);
   const downsampled = downsample(series, 10);
-  expect(downsampled.gaps!.map(gap => downsampled.labels[gap])).toEqual(['10', '50']);
+  expect(downsampled.gaps!.map(({ index }) => downsampled.labels[index])).toEqual(['10', '50']);
 });
 
 test.each([

@@ -4,8 +4,15 @@ export interface Series {
   /** One value for each label. NaN if a sample has no number. */
   readonly values: readonly number[];
   readonly pieces?: readonly ChartColourPiece[];
-  /** The indexes of the samples before which other samples are missing. Charts interrupt the line there. */
-  readonly gaps?: readonly number[];
+  readonly gaps?: readonly Gap[];
+}
+
+/** A place in a series where samples are missing. Charts interrupt the line there. */
+export interface Gap {
+  /** The index of the first sample after the gap. */
+  index: number;
+  /** About how many samples are missing. */
+  missingCount: number;
 }
 
 /** The color of all samples with an index greater than `gt`, up to and including `lte`. */
@@ -29,7 +36,9 @@ export const sliceSeries = ({ labels, values, pieces, gaps }: Series, [left, rig
       .filter(({ gt = -1, lte }) => lte >= left && gt < right)
       .map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color })),
   }),
-  ...(gaps && { gaps: gaps.filter(index => index > left && index <= right).map(index => index - left) }),
+  ...(gaps && {
+    gaps: gaps.filter(({ index }) => index > left && index <= right).map(gap => ({ ...gap, index: gap.index - left })),
+  }),
 });
 
 /** The shortest interruption of a line that users can see, in points. */
@@ -38,14 +47,16 @@ const minBreakWidth = 4;
 /**
  * Splits a series at its gaps. Returns the ranges of samples that a chart connects with a line. `spacing` is the distance
  * between two samples, in points. If the samples are close together, those beside a gap are left out, so that the line has a
- * visible break.
+ * visible break. Gaps shorter than this break are ignored. Otherwise, a device that often misses a few samples would have no
+ * line at all.
  */
-export function findConnectedRanges(count: number, gaps: readonly number[] = [], spacing = Infinity): IndexRange[] {
+export function findConnectedRanges(count: number, gaps: readonly Gap[] = [], spacing = Infinity): IndexRange[] {
   const hiddenBesideGap = Math.max(0, Math.ceil((minBreakWidth / spacing - 1) / 2));
-  return [0, ...gaps].map((start, n): IndexRange => {
-    const end = (gaps[n] ?? count) - 1;
+  const starts = gaps.filter(gap => gap.missingCount * spacing >= minBreakWidth).map(({ index }) => index);
+  return [0, ...starts].map((start, n): IndexRange => {
+    const end = (starts[n] ?? count) - 1;
     const left = n === 0 ? start : start + hiddenBesideGap;
-    const right = n === gaps.length ? end : end - hiddenBesideGap;
+    const right = n === starts.length ? end : end - hiddenBesideGap;
     const middle = Math.floor((start + end) / 2);
     return left <= right ? [left, right] : [middle, middle];
   });
@@ -98,7 +109,7 @@ export function downsample(series: Series, columns: number): Series {
     labels: keptIndexes.map(index => labels[index]!),
     values: keptIndexes.map(index => values[index]!),
     ...(pieces && { pieces: renumberPieces(pieces, keptIndexes) }),
-    ...(gaps && { gaps: [...new Set(gaps.map(gap => keptIndexes.findIndex(index => index >= gap)))] }),
+    ...(gaps && { gaps: renumberGaps(gaps, keptIndexes, keptIndexes.length / values.length) }),
   };
 }
 
@@ -113,6 +124,16 @@ function selectIndexes(values: readonly number[], columns: number): number[] {
   }
   keptIndexes.push(values.length - 1);
   return keptIndexes;
+}
+
+/** Converts gaps of a whole series to gaps of a series that contains only the samples `keptIndexes`. */
+function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], keptFraction: number): Gap[] {
+  const missingCounts = new Map<number, number>();
+  for (const { index, missingCount } of gaps) {
+    const keptIndex = keptIndexes.findIndex(kept => kept >= index);
+    missingCounts.set(keptIndex, (missingCounts.get(keptIndex) ?? 0) + missingCount * keptFraction);
+  }
+  return Array.from(missingCounts, ([index, missingCount]) => ({ index, missingCount }));
 }
 
 /** Converts pieces of a whole series to pieces of a series that contains only the samples `keptIndexes`. */

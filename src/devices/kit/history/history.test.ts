@@ -156,7 +156,8 @@ test.each([
   ['only two samples', [3600], []],
 ])('finds the gaps in a history: %s', (_, intervals, expectedGaps) => {
   let time = now;
-  expect(findGaps([now, ...intervals.map(interval => (time += interval))])).toEqual(expectedGaps);
+  const gaps = findGaps([now, ...intervals.map(interval => (time += interval))]);
+  expect(gaps.map(({ index }) => index)).toEqual(expectedGaps);
 });
 
 test('the selection includes both ends, cropping keeps them, and restoring shows the full series', () => {

@@ -1,7 +1,7 @@
 /** Prepares logged temperatures for a chart: parses them, thins them and converts them to the device's unit. */
 import { twoDigits } from '../../../shell/dates';
 import type { SampleRow } from '../../../shell/temperatureLog';
-import type { Series } from '../../../widgets/charts/series';
+import type { Gap, Series } from '../../../widgets/charts/series';
 import { parseNumber } from '../readings/parseNumber';
 import { toFahrenheit } from '../readings/temperatureUnits';
 import type { LogRecord } from './cloudLog';
@@ -51,11 +51,10 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
 const minGapSeconds = 120;
 
 /**
- * Returns the indexes of the samples before which others are missing: the device has logged nothing for more than three times
- * its usual interval. The user can change this interval, so the usual one is that of the neighboring samples. `times` are in
- * Unix seconds.
+ * Finds where samples are missing: the device has logged nothing for more than three times its usual interval. The user can
+ * change this interval, so the usual one is that of the neighboring samples. `times` are in Unix seconds.
  */
-export function findGaps(times: readonly number[]): number[] {
+export function findGaps(times: readonly number[]): Gap[] {
   const intervals = times.slice(1).map((time, index) => time - times[index]!);
   const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
   return intervals.flatMap((interval, index) => {
@@ -63,7 +62,8 @@ export function findGaps(times: readonly number[]): number[] {
     const intervalBefore = median(intervals.slice(Math.max(0, index - 3), index));
     const intervalAfter = median(intervals.slice(index + 1, index + 4));
     const usualInterval = Math.max(intervalBefore, intervalAfter);
-    return usualInterval && interval > 3 * usualInterval ? index + 1 : [];
+    const isGap = usualInterval > 0 && interval > 3 * usualInterval;
+    return isGap ? { index: index + 1, missingCount: Math.round(interval / usualInterval) - 1 } : [];
   });
 }
 
