@@ -63,7 +63,7 @@ test('each toast is shown for its own time, and hidden while another screen cove
   expect(container.textContent).toBe('');
 });
 
-test('a long toast stays until users have read it, three times as long in Chinese', () => {
+test('a long toast stays until users have read it, three times as long in Chinese, but never longer than 15 s', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { container } = render(<OverlayHost>{null}</OverlayHost>);
@@ -71,6 +71,7 @@ test('a long toast stays until users have read it, three times as long in Chines
     ['Saved', 1000],
     ['x'.repeat(100), 4000],
     ['字'.repeat(100), 12_000],
+    ['x'.repeat(5000), 15_000],
   ] as const) {
     act(() => toast(text));
     act(() => void vi.advanceTimersByTime(ms - 1));

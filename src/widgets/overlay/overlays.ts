@@ -60,10 +60,13 @@ function fadeOutToast(position: ToastPosition): void {
   runAfter(fadeTime, () => runInAction(removeToast));
 }
 
+/** The longest result of `getReadingTime`, in ms. An error message of the back end can fill the screen. */
+const maxReadingTime = 15_000;
+
 /** The time that users need to read a text, in ms. A Chinese character takes as long as three Latin letters. */
 function getReadingTime(text: string): number {
   const chineseCount = Array.from(text).filter(character => /[\u3400-\u9fff]/.test(character)).length;
-  return 40 * (text.length + 2 * chineseCount);
+  return Math.min(40 * (text.length + 2 * chineseCount), maxReadingTime);
 }
 
 /**
