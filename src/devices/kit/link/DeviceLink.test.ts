@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
 import { alerts } from '../../../shell/alerts';
+import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttInit } from '../../../shell/links/mqtt';
@@ -189,6 +190,14 @@ test('a screen only notices that its device is offline after a second, and queri
   reportOnline(false, true);
   reportOnline(true);
   expect(takeEvents(60_000)).toEqual(['online']);
+
+  // The device was disconnected at the same time as the app, and comes back later.
+  emit('mqttChongLian');
+  reportOnline(false, true);
+  expect(takeEvents(1000)).toEqual(['query', 'offline']);
+  reportOnline(true);
+  broker.deliver('status', '{}');
+  expect(takeEvents(60_000)).toEqual(['online', 'query', 'status']);
 });
 
 test('repeats unanswered queries when the device comes online', () => {

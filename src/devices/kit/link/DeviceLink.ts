@@ -81,6 +81,7 @@ export class DeviceLink {
   private retryDelay = replyTimeout;
   /** Whether the last report about the online state that the handlers have received was "online". */
   private isShownOnline: boolean;
+  /** Whether the device has been online since the app connected to the broker. */
   private hasBeenOnline = false;
   /** Set while an "offline" report waits for `maxUnnoticedGap`. */
   private cancelOfflineReport?: () => void;
@@ -112,6 +113,7 @@ export class DeviceLink {
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
+      this.hasBeenOnline = false;
       if (!this.hasSubscribedOnConnection) this.subscribeAndQueryWhenConnected();
       this.hasSubscribedOnConnection = false;
     });
