@@ -627,6 +627,7 @@ export const texts = {
   INDEXWENDU01设定: ['Set Temp', '设定'],
   INDEXWENDU01不能为空: ['Cannot be empty', '不能为空'],
   不能小于: ['Must be at least', '不能小于'],
+  必须为整数: ['Must be a whole number', '必须为整数'],
   INDEXWENDU0140110之间: ['Between  -40~110', '-40~110之间'],
   INDEXWENDU0140230之间: ['Between  -40~230', '-40~230之间'],
   INDEXWENDU011100999之间: ['Between  -100~999', '-100~999之间'],

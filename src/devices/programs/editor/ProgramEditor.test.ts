@@ -36,7 +36,6 @@ setUpProgramTests();
 describe('an editor', () => {
   // prettier-ignore
   test.each<[KindName, NumberFieldName, typed: string, shown: string, sent: number | undefined]>([
-    ['supplySequences', 'loopInterval', '3.7', '3.7', 3],
     ['supplySequences', 'loopInterval', '0', '0', 0],
     ['supplySequences', 'endIndex', '0', '0', 0],
     ['regulatorSequences', 'loopInterval', '2.05', '2.05', 123],
@@ -55,7 +54,6 @@ describe('an editor', () => {
     ['curves', 'startScan', '1.26x', '1.26x', 1.3],
     ['curves', 'startScan', '-2..5', '-2.5', -2.5],
     ['curves', 'warningVal', 'abc', 'abc', undefined],
-    ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
   ])('%s: when %s is saved with the text "%s", it shows "%s" and sends %s', (name, fieldName, typed, shown, sent) => {
     const editor = openProgramEditor(name);
     editor.editing.typeText(editor.getNumberDraft(fieldName), typed);
@@ -70,6 +68,7 @@ describe('an editor', () => {
   // prettier-ignore
   test.each<[KindName, NumberFieldName, typed: string, reason: string, shown: string, sent: number]>([
     ['supplySequences', 'loopInterval', '-1', 'Must be at least 0', '20', 20],
+    ['supplySequences', 'loopInterval', '3.7', 'Must be a whole number', '20', 20],
     ['supplySequences', 'loopInterval', '', 'Cannot be empty', '20', 20],
     ['supplySequences', 'loopInterval', '1x', 'Must be of numeric type', '20', 20],
     ['supplySequences', 'startIndex', '5', 'The number of executed actions cannot exceed the current existing action count', '1', 1],
@@ -78,7 +77,8 @@ describe('an editor', () => {
     ['supplyIntervals', 'voltage', '', 'Cannot be empty', '12.00', 1200],
     ['regulatorIntervals', 'current', '', 'Cannot be empty', '-3.1', -3.1],
     ['curves', 'endScan', '-2.09', 'Must be at least 0', '2.0', 2],
-    ['loopTimers', 'loopCount', '0.5', 'Must be at least 1', '7', 7],
+    ['loopTimers', 'loopCount', '0', 'Must be at least 1', '7', 7],
+    ['loopTimers', 'startTime', '-5', 'Must be at least 0', '120', 120],
     ['loopTimers', 'endTime', '', 'Cannot be empty', '300', 300],
   ])('%s: refuses %s with the text "%s". The first Save says "%s", the next one sends what is shown', (name, fieldName, typed, reason, shown, sent) => {
     const editor = openProgramEditor(name);

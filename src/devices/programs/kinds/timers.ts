@@ -1,7 +1,7 @@
 /** Timers of a regulator, which switch its output once, and loop timers, which switch it on and off several times. */
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { AiListType } from '../../kit/readings/entryCounts';
-import { actionDurationRule, createWholeNumberRule } from '../numbers/rules';
+import { createWholeNumberRule } from '../numbers/rules';
 import { regulatorFamily } from '../deviceFamily';
 import type { ProgramKind } from './ProgramKind';
 import {
@@ -75,8 +75,8 @@ export const loopTimers: ProgramKind = {
   }),
   getNumberFields: () => ({
     loopCount: { label: t('DIANYUANAI循环次数'), rule: createWholeNumberRule({ min: 1 }) },
-    startTime: { label: t('SC100047'), unit: t('SC1000176'), rule: actionDurationRule },
-    endTime: { label: keepChinese('随后执行'), unit: keepChinese('秒'), rule: actionDurationRule },
+    startTime: { label: t('SC100047'), unit: t('SC1000176'), rule: createWholeNumberRule() },
+    endTime: { label: keepChinese('随后执行'), unit: keepChinese('秒'), rule: createWholeNumberRule() },
   }),
   getFormCards: () => [
     [{ type: 'name' }, startTimeWithSeconds, createNumberCell('loopCount'), { type: 'week' }],

@@ -33,6 +33,7 @@ const numberAtStart = /^\s*[+-]?(\d+\.?\d*|\.\d+)/;
 export const findNumberPrefix = (text: string): string | undefined => numberAtStart.exec(text)?.[0];
 const isNumber = (text: string) => findNumberPrefix(text)?.trim() === text.trim();
 const isEmpty = (text: string) => !text.trim();
+const isWhole = (text: string) => Number.isInteger(Number(text));
 const toOptionalNumber = (text: string | undefined) => (text === undefined ? undefined : Number(text));
 const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
 
@@ -60,9 +61,10 @@ export function parseMinutesAsSeconds(minutes: string): number | undefined {
 }
 
 /** Returns the text for a toast that explains why the rule has refused this text. */
-export function explainRefusal(text: string, { min = 0, maxError }: NumberRule): string {
+export function explainRefusal(text: string, { min = 0, maxError, decimals }: NumberRule): string {
   if (isEmpty(text)) return t('INDEXWENDU01不能为空');
   if (!isNumber(text)) return t('SC1000311');
+  if (decimals === 0 && !isWhole(text)) return t('必须为整数');
   const isTooHigh = maxError !== undefined && Number(text) >= min;
   return isTooHigh ? t(maxError) : joinTexts(t('不能小于'), min);
 }
@@ -78,25 +80,20 @@ const createBoundsCheck =
   ({ min = 0, max = Infinity, allowsEmpty }: Bounds) =>
   (text: string) => {
     if (allowsEmpty && isEmpty(text)) return text;
-    const isWithinBounds = Number(text) >= min && Math.trunc(Number(text)) <= max;
+    const isWithinBounds = Number(text) >= min && Number(text) <= max;
     return isNumber(text) && isWithinBounds ? text : undefined;
   };
 
-/** For loop counts, seconds and row numbers. The user can type decimals, but they aren't sent. */
+/** For loop counts, seconds and row numbers. */
 export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'maxError'> = {}): NumberRule => ({
   format: stored => shiftDecimalPoint(stored, 0),
-  normalize: createBoundsCheck(bounds),
+  normalize: text => (isWhole(text) ? createBoundsCheck(bounds)(text) : undefined),
   parse: parseWholePart,
+  decimals: 0,
   numeric: bounds.numeric,
   min: bounds.min,
   maxError: bounds.maxError,
 });
-
-/** For the seconds that a loop timer's output stays on or off. */
-export const actionDurationRule: NumberRule = {
-  ...createWholeNumberRule(),
-  normalize: text => findNumberPrefix(text) && text,
-};
 
 /** For the pause between two runs. The user types minutes, and the device stores seconds. */
 export const loopIntervalRule: NumberRule = {
