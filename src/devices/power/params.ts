@@ -68,6 +68,7 @@ export interface SupplySubpageParams extends SupplyStatusParams {
   macAddress: string;
   addr: number | null;
   connType: ConnType;
+  isOnlineAtBroker?: boolean;
   /** The beginning of the Bluetooth name of the Wi-Fi module. */
   bleName: string;
 }

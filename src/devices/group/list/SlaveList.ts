@@ -166,7 +166,8 @@ export class SlaveList extends Screen<DeviceParams> {
     const firstOnline = devices.find(({ on }) => on === 1);
     if (!firstOnline) return this.toastAtTop(t('没有在线的从机'));
     if (tab === 'batch') return this.batch.openPanel();
-    const linkParams = { macAddress: this.mac, connType: this.link.connType };
+    const { connType, isOnlineAtBroker } = this.link;
+    const linkParams = { macAddress: this.mac, connType, isOnlineAtBroker };
     if (tab === 'dataGroups')
       return this.navigation.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', {
         ...linkParams,

@@ -19,7 +19,7 @@ const replyTimeout = 1000;
  * The longest interruption that a screen doesn't notice, in ms. Otherwise, its controls would disappear for a moment and
  * come back at another place, just under the user's finger.
  */
-export const maxUnnoticedGap = 1000;
+const maxUnnoticedGap = 1000;
 
 interface InitialQuery {
   query: () => void;

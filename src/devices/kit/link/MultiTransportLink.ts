@@ -26,7 +26,7 @@ const directConnectionTimeout = 10_000;
  * How long the screen still counts the device as online after Bluetooth or the LAN was disconnected, in ms. Enough to
  * connect again and to receive the first report.
  */
-const directReconnectTime = 3000;
+export const directReconnectTime = 3000;
 
 const families = {
   power: {

@@ -9,7 +9,8 @@ import { type ConnType, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
-import { DeviceLink, type DeviceLinkOptions, maxUnnoticedGap } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { directReconnectTime } from './MultiTransportLink';
 import { formatFindQuery, wifiModuleMac } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
@@ -48,6 +49,8 @@ export interface SubpageParams {
   addr?: number | null;
   connType: ConnType;
   connStat?: ConnStat;
+  /** Whether the device is connected to the broker. `true` if this is missing. */
+  isOnlineAtBroker?: boolean;
   /** Without it, a page that uses the LAN can send datagrams but not receive any. */
   socket?: LanLink | null;
 }
@@ -78,15 +81,16 @@ export class SubpageLink {
   private readonly lan: LanLink | undefined;
   private readonly bluetooth: BluetoothConnector | undefined;
   private hasScanned = false;
+  private cancelReconnectTime?: () => void;
 
   constructor(
     private readonly screen: Screen<SubpageParams>,
     kind: keyof typeof subpageKinds,
     private readonly options: SubpageLinkOptions,
   ) {
-    const { macAddress = '', connType = 1, connStat, socket } = screen.params;
+    const { macAddress = '', connType = 1, connStat, isOnlineAtBroker = true, socket } = screen.params;
     this.kind = subpageKinds[kind];
-    this.state = observableState({ connType, isOnlineAtBroker: true, wasJustDisconnected: false });
+    this.state = observableState({ connType, isOnlineAtBroker, wasJustDisconnected: false });
     this.lan = socket ?? LanLink.socketHolder;
     this.broker = new DeviceLink(screen, {
       ...options,
@@ -187,7 +191,8 @@ export class SubpageLink {
     if (connType === 1) {
       // The screen below may reconnect at once.
       this.state.wasJustDisconnected = true;
-      this.screen.runAfter(maxUnnoticedGap, () => {
+      this.cancelReconnectTime?.();
+      this.cancelReconnectTime = this.screen.runAfter(directReconnectTime, () => {
         this.state.wasJustDisconnected = false;
         if (!this.isOnline) this.options.onOffline?.();
       });

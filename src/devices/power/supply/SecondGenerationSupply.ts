@@ -231,7 +231,8 @@ export class SecondGenerationSupply extends SupplyScreen {
 
   private get subpageParams(): SupplySubpageParams {
     const { mac, addr, statusParams, link } = this;
-    return { macAddress: mac, addr, ...statusParams, connType: link.connType, bleName: link.bluetooth.bluetoothName };
+    const { connType, isOnlineAtBroker, bluetooth } = link;
+    return { macAddress: mac, addr, ...statusParams, connType, isOnlineAtBroker, bleName: bluetooth.bluetoothName };
   }
 
   openBatteryCharging(): void {

@@ -43,13 +43,13 @@ test('the home screen notices that the device is offline, and queries the runnin
 
 test('the home screen queries the running program again if the device was also disconnected from Bluetooth', async () => {
   const radio = mockConnectedRadio();
-  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2 });
+  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2, isOnlineAtBroker: false });
   await vi.advanceTimersByTimeAsync(0);
   sendReply('AiStatus', 2, 'Burn-in', 0, 5, 0);
-  mocks.broker.deliver(`returnisonline${mac.split('_')[0]!}`, '{"isOnLine":false}');
-  expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Burn-in']);
   radio.disconnect('id');
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(2999);
+  expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Burn-in']);
+  vi.advanceTimersByTime(1);
   expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
   // The screen below reconnects and subscribes.
   radio.links.add('id');
