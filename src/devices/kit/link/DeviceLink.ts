@@ -35,8 +35,8 @@ interface InitialQuery {
 export interface DeviceLinkOptions {
   /**
    * Subscribes to the device's topics and sends the first queries, in the order that the family needs. It must not send
-   * commands, because it runs again after each reconnect, on the events in `refreshOn`, and when the device comes
-   * online while data is missing.
+   * commands, because it runs again after each reconnect of the app or the device, on the events in `refreshOn`, and
+   * while data is missing.
    */
   connectQjMqtt: () => void;
   /** Whether the screen still lacks data that `connectQjMqtt` queries. */

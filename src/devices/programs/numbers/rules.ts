@@ -41,6 +41,10 @@ const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(
 const formatDecimal = (text: string, decimals: number) =>
   isNumber(text) ? truncateDecimal(text, decimals) : undefined;
 
+/** Like `formatDecimal`, but leaves a field empty that the user has cleared. */
+const formatDecimalUnlessEmpty = (text: string, decimals: number) =>
+  isEmpty(text) ? text : formatDecimal(text, decimals);
+
 /**
  * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only
  * removed together with such decimals.
@@ -118,7 +122,7 @@ export function createRawRule(
   return {
     format: stored => shiftAndRound(stored, decimals, decimals),
     filterTyped: text => limitDecimalPlaces(text, decimals),
-    normalize: text => formatDecimal(text, decimals) ?? text,
+    normalize: text => formatDecimalUnlessEmpty(text, decimals),
     parse: text => toRawNumber(findNumberPrefix(text), decimals),
     decimals,
     numeric: true,
@@ -135,14 +139,14 @@ export const createRawActionRule = (decimals: number | undefined) =>
 /** For the temperature or humidity of a regulator, with one decimal. */
 export const tenthsRule: NumberRule = {
   format: stored => roundDecimal(stored, 1),
-  normalize: text => formatDecimal(text, 1) ?? text,
+  normalize: text => formatDecimalUnlessEmpty(text, 1),
   parse: text => toOptionalNumber(roundDecimal(findNumberPrefix(text), 1)),
   decimals: 1,
 };
 
 export const hysteresisRule: NumberRule = {
   ...tenthsRule,
-  normalize: text => formatDecimal(text, 1)?.replace('-', '') ?? text,
+  normalize: text => formatDecimalUnlessEmpty(text, 1)?.replace('-', ''),
 };
 
 export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
@@ -160,6 +164,6 @@ export const tenthsActionRule: NumberRule = {
 export const minutesActionRule: NumberRule = {
   format: stored => truncateDecimal(formatSecondsAsMinutes(stored), 0),
   filterTyped: text => limitDecimalPlaces(text, 0),
-  normalize: text => formatDecimal(text, 0) ?? text,
+  normalize: text => formatDecimalUnlessEmpty(text, 0),
   parse: text => toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0)),
 };
