@@ -7,41 +7,8 @@ import { expect, test } from 'vitest';
 import type { SandboxDevice } from '../../sandbox/types.mts';
 import { type Desk, soon } from '../desk.mts';
 import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { isEnabled, isOn, openPerson, reads } from '../person.mts';
+import { isEnabled, openPerson, reads } from '../person.mts';
 import { openSlow } from '../slowLine.mts';
-
-/** Switches and radio buttons that show the new value before the device confirms it. Each is on another screen. */
-const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
-  ['SheBeiCaoZuoDianji', 'switch', 'Key Lock:', 'lock'],
-  ['SheBeiCaoZuoKaiJiBangScreen', 'switch', 'Power Boot:', 'boot'],
-  ['SheBeiCaoZuoYaoKong', 'switch', 'Wechat|Email:', 'wechat'],
-  ['SheBeiCaoZuoIndexWeatherScreen', 'switch', 'Night light', 'lightsw'],
-  ['SheBeiCaoZuoWenShiDu01', 'radio', '℉', 'setTempUnit'],
-];
-
-test('a switch returns to its old state if the device misses the command', async () => {
-  const firstPhone = await openPerson();
-  const devices = await heldDevices(firstPhone);
-  await Promise.all(
-    optimisticSwitches.map(async ([route, role, name, method]) => {
-      const desk = await openPerson({ beside: firstPhone });
-      const device = devices.find(({ record }) => record.controllerURL === route)!;
-      await (await findTile(desk, device)).click();
-      // The busy overlay hides the switch from screen readers, and so from `getByRole`, but it is still visible.
-      const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
-      // The switch is disabled until the device has reported its status.
-      await isEnabled(control);
-      const wasChecked = (await control.getAttribute('aria-checked')) === 'true';
-      await desk.misses(device.mac, [method]);
-      await control.click();
-      await isOn(control, !wasChecked);
-      // This may take longer than ten seconds, because the busy overlay waits that long for a reply.
-      await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(wasChecked)));
-      // The screen must still be open.
-      await soon(async () => expect(await control.isVisible()).toBe(true));
-    }),
-  );
-});
 
 const switchNamed = (name: string) => `role=switch[name="${name}"][include-hidden]`;
 /** Switches a device off. Its opposite is called "ON". */
@@ -65,7 +32,7 @@ const switches: Record<string, [selector: string, method: string]> = {
   SheBeiCaoZuoWenDuZGSK8Screen: [offButton, 'e_stop'],
   SheBeiCaoZuoIndexDuoLuScreen: [offButton, 'e_stop'],
   SheBeiCaoZuoIndexLengKuScreen: [offButton, 'poweron'],
-  SheBeiCaoZuoWenShiDu01: ['data-testid=mode', 'setRhTempModel'],
+  SheBeiCaoZuoWenShiDu01: ['role=radio[name="℉"][include-hidden]', 'setTempUnit'],
   SheBeiCaoZuoWenShiDu02: [switchNamed('Stop'), 'stop'],
   SheBeiCaoZuoIndexDianReTanScreen: [switchNamed('lock'), 'lock'],
   SheBeiCaoZuoIndexDianYuanScreen: ['data-testid=buzzer', 'BUZZER'],
