@@ -25,6 +25,8 @@ export interface ProductInfoOptions {
   validFirmwareCodes: 'above100' | 'every';
   /** Whether the model also has a row if its code is unknown when the page opens. */
   alwaysShowsModel?: true;
+  /** For products that usually don't report their firmware: it only has a row if its version is known. */
+  hidesUnknownFirmware?: true;
   /** Requests that show no alert if the back end doesn't respond. */
   silentRequests?: readonly RequestName[];
   /** Runs when the device has been deleted and the app returns to the device list. */
@@ -162,10 +164,13 @@ export class ProductInfo {
   }
 
   /** Offers no upgrade while the current version is unknown. */
-  createProductFirmwareRow(startUpgrade: () => void): ValueRow {
+  createProductFirmwareRow(startUpgrade: () => void): ValueRow | false {
     const { chanPinGuJianVersion: current, lastGuJianBanBen } = this.state;
-    const latest = current === '--' ? undefined : lastGuJianBanBen;
-    return createVersionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
+    const { hidesUnknownFirmware, labels } = this.options;
+    const isKnown = current !== '--';
+    if (!isKnown && hidesUnknownFirmware) return false;
+    const latest = isKnown ? lastGuJianBanBen : undefined;
+    return createVersionRow('firmware', labels.firmware, current, latest, startUpgrade);
   }
 
   createIpRow(): ValueRow {

@@ -66,7 +66,7 @@ export class Upgrades {
     );
   }
 
-  createProductFirmwareRow(): ValueRow {
+  createProductFirmwareRow(): ValueRow | false {
     return this.info.createProductFirmwareRow(() => this.chanPinGuJianShengJi());
   }
 

@@ -155,7 +155,7 @@ const classic: PageDefinition<ModuleSettingsLink> = {
 };
 
 const meter: PageDefinition<ModuleSettingsLink> = {
-  infoOptions,
+  infoOptions: { ...infoOptions, hidesUnknownFirmware: true },
   createLink: page =>
     new ModuleSettingsLink(page, { getProgressReport: report => ({ ...report, err: report['err'] ?? 0 }) }),
   getModelName: code => settings.meterModelNames[Number(code)] ?? '',

@@ -89,7 +89,7 @@ test.each<[Name, object | undefined, string, string]>([
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknownNotice}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
-    `${info}|Power model=--|Power firmware version--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
+    `${info}|Power model=--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
 ])('%s %j: if it was opened while disconnected, sends its first queries after the reconnect and shows its rows', async (name, params, first, rows) => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   const { lines } = await openPage(name, params);

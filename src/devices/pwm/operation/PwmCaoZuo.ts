@@ -135,7 +135,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     ];
   }
 
-  private createFirmwareRow(): ValueRow {
+  private createFirmwareRow(): ValueRow | false {
     return this.info.createProductFirmwareRow(() => {
       const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi, chanPinXingHao } = this.info.state;
       const params = { chanPinGuJianVersion, lastGuJianBanBen, macAddress: this.mac, xiaZaiDiZhi, chanPinXingHao };

@@ -10,7 +10,7 @@ import { applyReport, setOptimistically } from '../../kit/link/setOptimistically
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { createShareRow } from '../../kit/settings/linkRows';
 import type { SettingsParams } from '../../kit/settings/params';
-import { ProductInfo } from '../../kit/settings/ProductInfo';
+import { ProductInfo, thermostatProductOptions } from '../../kit/settings/ProductInfo';
 import {
   createGap,
   createLinkRow,
@@ -47,7 +47,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
   });
   /** The positions of the sliders. They change before the device confirms them. */
   private readonly sliderValues = observableState({ light_lv: 0, sleep: 0 });
-  readonly info = new ProductInfo(this);
+  readonly info = new ProductInfo(this, { ...thermostatProductOptions, hidesUnknownFirmware: true });
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => {
       this.link.module.queryState();

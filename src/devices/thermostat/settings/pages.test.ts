@@ -292,6 +292,7 @@ test.each<Case>([
     undefined,
     { model: undefined, firmware: 'Temp Firmware Version1.0.9' },
   ],
+  ['no firmware', 'page04', { chanPinGuJianVersion: null }, undefined, { firmware: undefined }],
   ['modes by number', 'hygrostat', {}, () => sendStatus({ 1: 0 }), { mode: 'Mode=Auto' }],
   [
     'no settings yet',

@@ -92,6 +92,7 @@ export const pages = {
   },
   page04: {
     ...supplyStylePage,
+    product: { ...supplyStylePage.product, hidesUnknownFirmware: true },
     settingCards: [['frequency', 'records', 'share'], ['notices']],
     recordsUnit: 'C',
     closeEvent: undefined,
