@@ -396,6 +396,7 @@ test('turns the emergency stop on after the confirmation, even if another phone 
 describe('subpages', () => {
   test('the settings page gets the model and the firmware from the positions of each family', () => {
     const [base, second] = [openReporting(), openReporting(SecondThermostat, { 25: 3 })];
+    deliver('returnisonline', '{"isOnLine":true}');
     for (const { params } of [base, second]) params.navigateCaoZuoPress!();
     expect([...base.navigation.openedRoutes, ...second.navigation.openedRoutes]).toMatchObject([
       ['SheBeiCaoZuoIndexWenDuCaoZuoScreen', { chanPinXingHao: 7, chanPinGuJianVersion: 107, guJianVersion: 'V1.3.3' }],

@@ -68,7 +68,7 @@ export class AcMeter extends Screen<DeviceParams> {
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.guJianVersion = asOptionalText(version) ?? '';
+        this.guJianVersion = asOptionalText(version) || this.guJianVersion;
       },
       [`PROWT${this.mac}`]: report => this.updateChartData(report),
     },

@@ -51,6 +51,9 @@ test('subscribes when the screen opens and after a reconnect, and cleans up when
   ]);
   broker.deliver(`returnisonline${mac}`, '{isOnLine:1,version:"V1.1.0"}');
   expect(meter.state.zaiXian).toBe(true);
+  broker.deliver(`returnisonline${mac}`, '{isOnLine:1}');
+  meter.gengDuoCaoZuo();
+  expect(meter.navigation.openedRoutes[0]![1]).toMatchObject({ guJianVersion: 'V1.1.0' });
 
   broker.isConnected = false;
   mqttInit();

@@ -72,7 +72,8 @@ export class Generator extends Screen<DeviceParams> {
         },
       },
       reportHandlers: {
-        [`returnisonline${macAddress}`]: ({ version }) => (this.guJianVersion = asOptionalText(version) ?? ''),
+        [`returnisonline${macAddress}`]: ({ version }) =>
+          (this.guJianVersion = asOptionalText(version) || this.guJianVersion),
       },
     });
   }

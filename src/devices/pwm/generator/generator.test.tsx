@@ -80,6 +80,15 @@ test('shows that the generator is offline instead of its last state', () => {
   expect(getText()).toContain('Freq20.0KHz');
 });
 
+test('keeps the firmware version of the Wi-Fi module for the settings page if a report has none', () => {
+  const { screen, navigation } = openGenerator(dual);
+  for (const text of ['{"isOnLine":true,"version":"V1.3.3"}', '{"isOnLine":false}'])
+    mocks.broker.deliver(`returnisonline${mac}`, text);
+  vi.advanceTimersByTime(2000);
+  screen.gengDuoCaoZuo();
+  expect(navigation.openedRoutes[0]![1]).toMatchObject({ guJianVersion: 'V1.3.3' });
+});
+
 test('waits for the status and all limits, ignores reports without a list, and shows invalid values as 0', () => {
   const { screen } = openGenerator(dual);
   const [first, second] = samples.dual.limits;

@@ -40,6 +40,7 @@ test.each([
       `APPWT${ch} ${countsQuery(macAddress)}`,
     ]);
     mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.3.3"}');
+    mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true}');
     screen.params.navigateCaoZuoPress!();
     expect(screen.navigation.openedRoutes).toMatchObject([
       [

@@ -80,7 +80,7 @@ export class Regulator extends Screen<RegulatorParams> {
     needsData: () => !this.hasReportedStatus,
     reportHandlers: {
       [this.onlineTopic]: ({ isOnLine, version }) => {
-        this.state.guJianVersion = asOptionalText(version) ?? '';
+        this.state.guJianVersion = asOptionalText(version) || this.state.guJianVersion;
         this.state.zaiXian = isOnLine === true;
         if (!isOnLine) this.hasReportedStatus = false;
       },

@@ -217,7 +217,7 @@ export class ThermostatLink {
   }
 
   private applyOnlineReport({ isOnLine, version }: Report) {
-    this.state.guJianVersion = toShortText(version) ?? '';
+    this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
     this.state.zaiXian = Boolean(isOnLine);
     if (isOnLine) return;
     this.hasReportedStatus = false;
