@@ -46,6 +46,8 @@ const switches: Record<string, [selector: string, method: string]> = {
   SheBeiCaoZuoIndexWeatherScreen: [switchNamed('Night light'), 'lightsw'],
 };
 
+const timeClockRoute = 'SheBeiCaoZuoShouShiScreen';
+
 /** Returns one device of each kind, without the fan, whose screen doesn't communicate with a device. */
 async function findTestedDevices(desk: Desk) {
   const devices = await heldDevices(desk);
@@ -82,6 +84,9 @@ test(
         const getToasts = () => desk.said.toast.slice(toastCount);
         await desk.misses(mac, [method]);
         await tap();
+        // Until the timeout, the screen shows what the user has chosen. Only time clocks wait for the report.
+        if (record.controllerURL !== timeClockRoute)
+          await soon(async () => expect(await getChecked(), record.nickName).not.toBe(wasOn), 2000);
         await soon(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
         await soon(async () => expect(await getChecked(), record.nickName).toBe(wasOn));
 
