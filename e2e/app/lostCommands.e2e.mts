@@ -85,8 +85,8 @@ test(
         await desk.misses(mac, [method]);
         await tap();
         // Until the timeout, the screen shows what the user has chosen. Only time clocks wait for the report.
-        if (record.controllerURL !== timeClockRoute)
-          await soon(async () => expect(await getChecked(), record.nickName).not.toBe(wasOn), 2000);
+        const shownState = record.controllerURL === timeClockRoute ? wasOn : String(wasOn !== 'true');
+        await soon(async () => expect(await getChecked(), record.nickName).toBe(shownState), 2000);
         await soon(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
         await soon(async () => expect(await getChecked(), record.nickName).toBe(wasOn));
 
