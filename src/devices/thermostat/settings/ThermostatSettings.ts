@@ -123,8 +123,12 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         this.sendSetting('oprate', mode),
       );
     },
-    // Some thermostats don't report whether their notices are on, so the channels are only hidden if they are off.
-    notices: () => this.notices.createRows(this.state.noticeOn, this.sendNoticeFlag, this.state.noticeOn !== false),
+    notices: () => {
+      const { noticeOn, mode } = this.state;
+      // Some thermostats don't report whether their notices are on. The channels are always visible then.
+      const hasStatus = mode !== undefined;
+      return this.notices.createRows(noticeOn, this.sendNoticeFlag, noticeOn ?? hasStatus);
+    },
     // The switch changes the notices of the thermostat. A tap on the rest of the row changes those of the Wi-Fi module.
     wechat: () =>
       this.notices.canConfigure && {
