@@ -137,7 +137,7 @@ const changes: Record<string, Change> = {
       screen.state.xinJianSheBeiMingCheng = 'Den';
       return screen.tianJiaXinFenLei();
     }),
-    unansweredText: /^ERR00019/,
+    unansweredText: /^ERR00019 (Network error|网络错误)$/,
   },
   'rename a category': {
     path: '/api/userDevice/updateUserDeviceClassify',
@@ -164,7 +164,7 @@ const changes: Record<string, Change> = {
         onCategoryCreated: noOperation,
       }).selectFenLei(category),
     ),
-    unansweredText: /^ERR00020/,
+    unansweredText: /^ERR00020 (Network error|网络错误)$/,
   },
   'move several devices': {
     path: '/api/userDevice/updateUserDeviceClassifyIdBatch',
@@ -188,7 +188,6 @@ const changes: Record<string, Change> = {
       screen.state.phonePad = '13800138001';
       return screen.xinZengFenXiangRen();
     }),
-    unansweredText: /Error: /,
   },
   'end a share': { path: '/api/userDevice/deleteDeviceShare', start: on(ShareList, {}, s => s.quXiaoFenXiang('u1')) },
 
@@ -198,7 +197,7 @@ const changes: Record<string, Change> = {
       const rows = new Notices(screen).createRows(true, noOperation);
       createRowTester({ rows }).tap(noticeChannels.email.flag);
     }),
-    unansweredText: /^ERR00077/,
+    unansweredText: /^ERR00077 (Network error|网络错误)$/,
   },
   'add a receiver of notices': {
     path: '/api/userDevice/addProperty',

@@ -209,23 +209,21 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     values?: Record<string, Value>,
     onAnswerAfterClose?: (answer: ApiResult<T>) => void,
   ): Promise<ApiResult<T> | undefined> {
-    const answer = await request<ApiResult<T>>(endpoint, values).catch((error: unknown) =>
-      this.handleMissingAnswer(endpoint, error),
-    );
+    const answer = await request<ApiResult<T>>(endpoint, values).catch(() => this.handleMissingAnswer(endpoint));
     if (this.phase !== 'closed') return answer;
     if (answer) onAnswerAfterClose?.(answer);
     return waitForever();
   }
 
   /** Logs only the path, because some URLs contain a password. */
-  private handleMissingAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint, error: unknown): undefined {
+  private handleMissingAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint): undefined {
     console.log(`no answer from ${path}`);
     if (this.phase === 'closed') return;
     if (hasNoVisibleResult) {
       alert('', t('未收到答复'));
     } else if (alertOnFailure) {
-      const prefix = alertOnFailure === true ? '' : alertOnFailure;
-      alert('', prefix + String(error));
+      const errorCode = alertOnFailure === true ? '' : `${alertOnFailure} `;
+      alert('', errorCode + t('网络错误'));
     }
   }
 

@@ -52,7 +52,7 @@ export interface Endpoint {
    * `msg`, but only its Chinese text counts.
    */
   signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
-  /** Shows the error in an alert if there is no response. A text, such as an error code, is put in front of it. */
+  /** Shows "Network error" in an alert if there is no response. A text, such as an error code, is put in front of it. */
   alertOnFailure?: boolean | string;
   /** Sending the request twice does no harm, so it gets a short timeout and can be sent again. */
   isRepeatable?: true;

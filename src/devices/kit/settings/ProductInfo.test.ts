@@ -14,13 +14,13 @@ test('requests no firmware for a model without a name, and shows an alert for re
   expect(mocks.backEnd.requests).toMatchObject([{ query: { configKey: 'GUJIANBANBEN--' }, text: '{}' }]);
   mockBackEnd();
   await open('thermostat');
-  expect(alerts.map(({ message }) => message)).toEqual(['TypeError: no answer', 'ERR00077TypeError: no answer']);
+  expect(alerts.map(({ message }) => message)).toEqual(['Network error', 'ERR00077 Network error']);
 });
 
 test.each([
   [{ successMsg: ['renamed'] }, '(a"b)', 'renamed', ['refSheBeiFenLei'], []],
   [{ success: false, errorMsg: ['Please login again'] }, 'Kiln', 'Please login again', ['refSheBeiFenLei'], []],
-  [() => undefined, 'Kiln', undefined, [], ['TypeError: no answer']],
+  [() => undefined, 'Kiln', undefined, [], ['Network error']],
 ])(
   'shows a typed name and passes it to other screens, unless the back end refuses it: %j',
   async (answer, name, expectedToast, expectedEvents, expectedAlerts) => {

@@ -19,7 +19,7 @@ test('creates a category with any name except an empty one', async () => {
 
   screen.state.xinJianSheBeiMingCheng = ' "a"\n';
   await screen.tianJiaXinFenLei();
-  expect(alerts[0]?.message).toMatch(/^ERR00019TypeError/);
+  expect(alerts[0]?.message).toBe('ERR00019 Network error');
   answers[apiPath('createUserDeviceClassify')] = signInExpired;
   await screen.tianJiaXinFenLei();
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);

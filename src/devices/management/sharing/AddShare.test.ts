@@ -28,7 +28,7 @@ test('shares a device with a phone number or an email address', async () => {
 
   state.phonePad = ' 138 0013 8001';
   await screen.xinZengFenXiangRen();
-  expect(alerts[0]?.message).toMatch(/^TypeError/);
+  expect(alerts[0]?.message).toBe(t('未收到答复'));
   answers[apiPath('createDeviceShare')] = signInExpired;
   await screen.xinZengFenXiangRen();
   expect([toasts.middle?.text, navigation.openedRoutes, navigation.closeCount]).toEqual(['Please login again', [], 0]);

@@ -41,8 +41,8 @@ export class AddShare extends Screen<Params> {
     if (!account) return this.toast(t('SC100034'));
     const values = { businessId: this.params.sheBeiBusinessId, shareUserPhone: joinAccount({ dialCode, account }) };
     return this.runWithOverlay(async () => {
-      const answer = await request(managementEndpoints.createDeviceShare, values).catch((error: unknown) =>
-        alert('', String(error)),
+      const answer = await request(managementEndpoints.createDeviceShare, values).catch(() =>
+        alert('', t('未收到答复')),
       );
       if (!answer || !this.showResult(managementEndpoints.createDeviceShare, answer)) return;
       emit('getSheBeiFenXiangToRen');
