@@ -103,8 +103,6 @@ export class Device implements SimulatedDevice {
   readonly #repeatedReports = new Map<Transport, { sendReport: () => void; until: number; stop: () => void }>();
   /** The transport of the message that is being handled. */
   #currentTransport: Transport = 'broker';
-  /** When the device last answered a handshake, in epoch milliseconds. */
-  #lastLanHandshake = 0;
   #online: boolean;
 
   constructor(
@@ -176,10 +174,6 @@ export class Device implements SimulatedDevice {
   }
 
   onLanHandshake() {
-    // The app answers every datagram from an unexpected address with a handshake. If the device replied to every
-    // handshake, the app and the device would send messages forever.
-    if (Date.now() - this.#lastLanHandshake < 900) return;
-    this.#lastLanHandshake = Date.now();
     this.#runWithTransport('lan', this.behaviour.onLanHandshake ?? this.behaviour.reportStatus);
   }
 

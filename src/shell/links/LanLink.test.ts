@@ -193,6 +193,17 @@ test('a thermostat link follows other senders, and returns to the reported addre
   expect(sent).toEqual([`10.0.0.50:5000 ${handshake}`]);
 });
 
+test('answers datagrams from an unexpected address once per second, because the device may reply to each answer', async () => {
+  const { link } = await openLink('thermostat');
+  link.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
+  sent.length = 0;
+  for (let ms = 0; ms < 3000; ms += 100) {
+    deliverDatagram(`{MAC:'${mac}'}`, '10.0.0.66');
+    vi.advanceTimersByTime(100);
+  }
+  expect(sent).toEqual(Array.from({ length: 3 }, () => `10.0.0.66:5000 ${handshake}`));
+});
+
 test('only one screen owns the socket: closing another screen leaves it open, and a screen can take it back', async () => {
   const { link: list, transport } = await openLink('group');
   list.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });

@@ -143,6 +143,11 @@ export const onlineTimeout = 3 * keepAliveInterval;
  * was in the background.
  */
 const backlogTime = 500;
+/**
+ * The shortest time between two answers to datagrams from an unexpected address, in ms. A device may reply to each answer
+ * with its status. Without this limit, the app and the device would then send datagrams forever, as fast as the network can.
+ */
+const minAnswerInterval = 1000;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
 
@@ -171,6 +176,8 @@ export class LanLink {
   /** Returns the time since the last `checkConnection`, in ms. */
   private timeSinceCheck = () => Infinity;
   private checkSubscription: Subscription | undefined;
+  /** Returns the time since `followSender` last sent a datagram, in ms. */
+  private timeSinceAnswer = () => Infinity;
 
   constructor(
     family: LanFamily,
@@ -403,6 +410,8 @@ export class LanLink {
   private followSender(sender: string): void {
     if (sender === this.remoteIP) return;
     this.realIp = sender;
+    if (this.timeSinceAnswer() < minAnswerInterval) return;
+    this.timeSinceAnswer = startStopwatch();
     void this.sendDatagram(this.family.answersWithKeepAlive ? this.createKeepAlive() : handshake, sender);
   }
 
