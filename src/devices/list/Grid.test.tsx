@@ -51,7 +51,7 @@ test('a tile that has moved to the place of another tile ignores taps for a mome
   act(() => liveDevices.redrawChanged());
   // E has moved to a place that was empty.
   expect(tappableTiles()).toBe('ABE');
-  act(() => void vi.advanceTimersByTime(400));
+  act(() => void vi.advanceTimersByTime(1100));
   expect(tappableTiles()).toBe('ABCDE');
   reportOnline('A', false);
   act(() => liveDevices.redrawChanged());

@@ -82,6 +82,8 @@ const hasChat = (device: DeviceRecord): boolean =>
   findDeviceClass(device) === 'weatherClockClassId' ||
   device.productBusinessId === settings.products.displayPowerSupplyProductId;
 
+/** If "offline" follows on "online" within this time, in ms, both may be answers to the same query. */
+const maxAnswerDelay = 1000;
 /** The time after a command during which several reports may be replies to quick taps, in ms. */
 const maxReplyTime = 10_000;
 
@@ -123,6 +125,13 @@ class LiveDevices {
 
   private readonly subscribedMacs = new Set<string>();
   /**
+   * The devices whose online state was reported since the last subscriptions, and not only stored at the broker. The functions
+   * return the time since the last "online" report, in ms.
+   */
+  private readonly timesSinceOnline = new Map<string, () => number>();
+  /** The devices with contradictory reports. They were asked once more whether they are online. */
+  private readonly contradictedMacs = new Set<string>();
+  /**
    * The devices that may still reply to a command, by MAC address. Their reports are shown immediately. The functions return the
    * time since the last command, in ms.
    */
@@ -145,6 +154,8 @@ class LiveDevices {
   /** Makes `getIsOnLine` subscribe to all devices again and query them again. */
   forgetSubscriptions(): void {
     this.subscribedMacs.clear();
+    this.timesSinceOnline.clear();
+    this.contradictedMacs.clear();
   }
 
   /** Forgets everything that the devices have reported, and the subscriptions to their reports. */
@@ -157,6 +168,8 @@ class LiveDevices {
       this.statuses,
       this.homeSupplies,
       this.subscribedMacs,
+      this.timesSinceOnline,
+      this.contradictedMacs,
     ])
       collection.clear();
   }
@@ -232,22 +245,23 @@ class LiveDevices {
         const { param, method } = JSON.parse(text) as Report;
         const mac = topic.slice(topic.indexOf(statusTopic) + statusTopic.length);
         // Other device classes only report settings and upgrades here. These reports have a method.
-        if (this.findClass(mac) === 'relaySwitchClassId' && method === undefined) this.setStatus(mac, param);
+        if (this.findClass(mac) === 'relaySwitchClassId' && method === undefined) this.setStatus(mac, param, retained);
       }
-      if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report);
+      if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report, retained);
       if (topic.includes('returnnowstatus')) this.handleStatusMessage(topic, text, retained);
       if (topic.includes('PowerRead')) {
         const { MAC, param, ERR } = JSON.parse(text) as Report;
-        this.setStatus(MAC, param);
+        this.setStatus(MAC, param, retained);
         this.setComError(MAC, ERR);
       }
       if (topic.includes('PROWT')) {
         const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = JSON.parse(text) as Report;
         if (method === 'devlist') this.applySupplyList(topic.replace('PROWT', ''), homeAddress, param);
         if (!this.isStatusMethod(MAC, method) || this.homeSupplies.get(MAC)?.acceptStatus(param) === false) return;
-        this.setStatus(MAC, param);
+        this.setStatus(MAC, param, retained);
         if (this.findClass(MAC) === 'powerSupplyClassId') this.setComError(MAC, ERR);
-        if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC);
+        if ((alarm === undefined || method === undefined) && isErrorCode(ERR))
+          this.setAlertStatForDevice(MAC, retained);
       }
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
@@ -284,16 +298,12 @@ class LiveDevices {
   }
 
   private handleStatusMessage(topic: string, text: string, retained: boolean): void {
-    if (!text) {
-      // An empty message means that the retained report was deleted from the broker. Renew the subscriptions.
-      const mac = topic.replace('returnnowstatus', '').replace('/', '');
-      mqttClient.subscribe(`returnnowstatus${mac}`, 1);
-      mqttClient.subscribe(`${mac}/returnnowstatus`, 1);
-      return;
-    }
+    // An empty message only means that the retained report was deleted from the broker. Don't renew the subscription: the
+    // broker would deliver a newer retained report, whose deletion makes all phones subscribe again, and so on.
+    if (!text) return;
     const { MAC, switch: switchState, type, params } = JSON.parse(text) as Report;
-    if (switchState !== undefined) this.setStatus(MAC, switchState);
-    if (type === 'wenshidu') this.setStatus(MAC, params);
+    if (switchState !== undefined) this.setStatus(MAC, switchState, retained);
+    if (type === 'wenshidu') this.setStatus(MAC, params, retained);
     if (!retained || !isValidTopicPart(MAC)) return;
     // Delete the retained report from the broker. Otherwise it would look like a new one at the next start.
     mqttClient.publish(`returnnowstatus${MAC}`, '', 1, true);
@@ -301,8 +311,11 @@ class LiveDevices {
   }
 
   /** Keeps the previous status if the report contains none. */
-  private setStatus(mac: string, status: unknown): void {
+  private setStatus(mac: string, status: unknown, retained: boolean): void {
     if (status === undefined || status === null) return;
+    // A device that reports is online, whatever others say.
+    if (!retained && this.reportedOnline.get(mac) === false)
+      this.applyOnlineReport({ MAC: mac, isOnLine: true }, false);
     this.statuses.set(mac, status);
     this.changedMacs.add(mac);
     const timeSinceCommand = this.operatedDevices.get(mac);
@@ -318,13 +331,34 @@ class LiveDevices {
     this.changedMacs.add(mac);
   }
 
-  private applyOnlineReport({ MAC, isOnLine }: Report): void {
+  private applyOnlineReport({ MAC, isOnLine }: Report, retained: boolean): void {
+    // The broker delivers its stored message after each subscription. It can be older than the last report.
+    if (retained && this.timesSinceOnline.has(MAC)) return;
+    if (!retained) {
+      if (!isOnLine && this.isContradiction(MAC)) return;
+      this.timesSinceOnline.set(MAC, isOnLine ? startStopwatch() : () => Infinity);
+    }
     const shownBefore = this.shownOnline.get(MAC);
     this.reportedOnline.set(MAC, isOnLine);
     this.pendingOnlineMacs.add(MAC);
     if (isOnLine == shownBefore) return;
     this.onlineChangeCount++;
     if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showPendingOnlineStates();
+  }
+
+  /**
+   * Whether an "offline" report is only the answer of a back end with an outdated state, because the device has just answered
+   * the same query. The first time, this asks again, because the device may also have been disconnected just now.
+   */
+  private isContradiction(mac: string): boolean {
+    const timeSinceOnline = this.timesSinceOnline.get(mac)?.() ?? Infinity;
+    if (timeSinceOnline > maxAnswerDelay) return false;
+    if (this.contradictedMacs.has(mac)) return true;
+    this.contradictedMacs.add(mac);
+    // If only the back end answers now, the device is offline.
+    this.timesSinceOnline.set(mac, () => Infinity);
+    mqttClient.publish(`findisonline${mac}`, '{}', 1, false);
+    return true;
   }
 
   /** Copies the latest online states to `shownOnline`. */
@@ -337,13 +371,13 @@ class LiveDevices {
   }
 
   /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
-  private setAlertStatForDevice(mac: string): void {
+  private setAlertStatForDevice(mac: string, retained: boolean): void {
     const status = this.statuses.get(mac);
     const device = this.devices.get(mac);
     if (!device || !thermostatClasses.has(findDeviceClass(device)) || !Array.isArray(status)) return;
     const statusWithFault: unknown[] = [...status];
     statusWithFault[findFaultPosition(device)] = 1;
-    this.setStatus(mac, statusWithFault);
+    this.setStatus(mac, statusWithFault, retained);
   }
 
   /** `modules` are the results of the Bluetooth scan. The keys are the last bytes of the MAC addresses. */
