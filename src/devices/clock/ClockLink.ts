@@ -76,10 +76,7 @@ export class ClockLink {
           this.state.zaiXian = Boolean(content['isOnLine']);
         onAnyMessage?.();
         if (content === undefined || destinationName !== `PROWT${mac}`) return;
-        if (!retained) {
-          this.deviceLink.markOnline();
-          this.state.zaiXian = true;
-        }
+        if (!retained) this.state.zaiXian = true;
         onAnyReport?.();
       },
     });

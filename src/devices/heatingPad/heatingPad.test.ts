@@ -98,9 +98,10 @@ test('shows no values while the pad is offline, and queries them when it is back
   await vi.advanceTimersByTimeAsync(2000);
   takeBrokerCalls(mac);
   deliver('returnisonline', '{"isOnLine":false}');
+  vi.advanceTimersByTime(1000);
   expect([pad.state.status, pad.state.temp, zones.state.zones[0]]).toEqual([undefined, NaN, undefined]);
   deliver('returnisonline', '{"isOnLine":true}');
-  expect(takeBrokerCalls(mac)).toContain(`APPWT 1 {"method":"find","param":"", "time":${time + 2}}`);
+  expect(takeBrokerCalls(mac)).toContain(`APPWT 1 {"method":"find","param":"", "time":${time + 3}}`);
   zones.unmount();
 });
 

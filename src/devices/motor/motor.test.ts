@@ -239,6 +239,7 @@ describe('commands', () => {
 
   test('an offline motor keeps its mode, but its controls stay if it is only offline for a moment', () => {
     report();
+    vi.advanceTimersByTime(1000);
     deliver('returnisonline', '{isOnLine:false}');
     expect(motor.state.zaiXian).toBe(true);
     vi.advanceTimersByTime(1000);

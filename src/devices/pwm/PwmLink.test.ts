@@ -165,6 +165,7 @@ test.each([1, 2, 3] as const)(
     // Some other reports are ignored for a while after a direct command.
     screen.handleChangeMode(1);
     reportPresence(false);
+    await advanceTime(1000);
     expect(screen.link.isOnline).toBe(transport !== 1);
     // A new page may still connect.
     expect(openLimits().link.isOnline).toBe(transport !== 1 || undefined);

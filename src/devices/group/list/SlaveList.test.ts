@@ -247,6 +247,7 @@ describe('the connection', () => {
     const screen = openMaster(slaveRow(7));
     await advanceTime(1000);
     mocks.broker.deliver(`returnisonline${mac}`, '{isOnLine:false}');
+    await advanceTime(1000);
     expect(screen.isOnline).toBeUndefined();
     emit('refChuMoPingLieBiao');
     await advanceTime(4999);

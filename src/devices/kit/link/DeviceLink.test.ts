@@ -6,7 +6,7 @@ import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
-import { mqttInit } from '../../../shell/links/mqtt';
+import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
 import { BusyOverlay } from './BusyOverlay';
 import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
@@ -225,4 +225,64 @@ test('repeats unanswered queries when the device comes online', () => {
   expect([takeQueriesOnOnline(1100), takeQueriesOnOnline(1100)]).toEqual([[], ['set-up']]);
   page.hasStatus = true;
   expect(takeQueriesOnOnline(60_000)).toEqual([]);
+});
+
+test.each([true, false])(
+  'finds out whether the device is online (%s) if other answers and stored reports are wrong',
+  isOnline => {
+    vi.useFakeTimers();
+    const delays = [10, 150, 400, 900];
+    const combinations = [undefined, true, false].flatMap(stored =>
+      delays.flatMap(deviceDelay => delays.map(backEndDelay => ({ stored, deviceDelay, backEndDelay }))),
+    );
+    const outcomes = combinations.map(({ stored, deviceDelay, backEndDelay }) => {
+      let shownOnline: unknown;
+      let queryCount = 0;
+      const query = () => mqttClient.publish('findisonlinerelay', '{}', 1, false);
+      const { broker, page } = openLink({
+        connectQjMqtt: () => {
+          if (stored !== undefined) setTimeout(() => report(stored, true), 5);
+          setTimeout(query);
+        },
+        reportHandlers: { returnisonlinerelay: ({ isOnLine }) => void (shownOnline = isOnLine) },
+      });
+      const report = (isOnLine: boolean, isStored = false) =>
+        broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }), isStored);
+      vi.mocked(mqttClient.publish).mockImplementation(() => {
+        queryCount++;
+        if (isOnline) setTimeout(() => report(true), deviceDelay);
+        // The back end always believes that the device is offline.
+        setTimeout(() => report(false), backEndDelay);
+        return true;
+      });
+      vi.advanceTimersByTime(60_000);
+      page.unmount();
+      return { stored, deviceDelay, backEndDelay, shownOnline, queryCount };
+    });
+    expect(outcomes.filter(({ shownOnline, queryCount }) => shownOnline !== isOnline || queryCount > 6)).toEqual([]);
+  },
+);
+
+test('a device that reports counts as online, even if everybody else says the opposite', () => {
+  vi.useFakeTimers();
+  const shown: unknown[] = [];
+  const { broker } = openLink({
+    reportHandlers: {
+      returnisonlinerelay: ({ isOnLine, version }) => shown.push([isOnLine, version]),
+      status: () => shown.push('status'),
+    },
+  });
+  broker.deliver('returnisonlinerelay', '{isOnLine:false,version:"V1"}');
+  // A stored report may be older than that.
+  broker.deliver('status', '{}', true);
+  broker.deliver('status', '{}');
+  expect(shown).toEqual([[false, 'V1'], 'status', [true, 'V1'], 'status']);
+  broker.deliver('returnisonlinerelay', '{isOnLine:false}');
+  vi.advanceTimersByTime(900);
+  broker.deliver('status', '{}');
+  vi.advanceTimersByTime(60_000);
+  expect(shown.slice(4)).toEqual(['status']);
+  // Another subscription delivers the stored report again.
+  broker.deliver('status', '{}', true);
+  expect(shown.slice(5)).toEqual([]);
 });

@@ -10,16 +10,12 @@ import { parseRelaxedJson } from '../../../shell/links/parseRelaxedJson';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
 import { alertIfLost } from './alertIfLost';
+import { OnlineReports } from './OnlineReports';
 
 type ReportHandler = (report: Report, message: Message) => void;
 
 /** How long a reply may take, in ms. If there is none by then, the message was lost or the device is offline. */
 const replyTimeout = 1000;
-/**
- * The longest interruption that a screen doesn't notice, in ms. Otherwise, its controls would disappear for a moment and
- * come back at another place, just under the user's finger.
- */
-const maxUnnoticedGap = 1000;
 
 interface InitialQuery {
   query: () => void;
@@ -42,9 +38,9 @@ export interface DeviceLinkOptions {
   /** Whether the screen still lacks data that `connectQjMqtt` queries. */
   needsData?: () => boolean;
   /**
-   * By full topic: the handler for all reports on it, or a handler for each `method`. Other messages are ignored. A
-   * report that says `isOnLine` on one of these topics must come from the screen's own device, because the link then
-   * repeats queries. If the device is offline only for `maxUnnoticedGap`, no handler gets the "offline" report.
+   * By full topic: the handler for all reports on it, or a handler for each `method`. Other messages are ignored. Only the
+   * screen's own device may report on these topics, because each report means that the device is online. `OnlineReports`
+   * decides when a handler gets a report with `isOnLine`.
    */
   reportHandlers: Record<string, ReportHandler | Record<string, ReportHandler>>;
   /** By full topic: handlers for messages that are a list instead of an object. */
@@ -79,14 +75,9 @@ export class DeviceLink {
    * on a slow connection would query endlessly, because each subscription delivers the stored "online" message again.
    */
   private retryDelay = replyTimeout;
-  /** Whether the last report about the online state that the handlers have received was "online". */
-  private isShownOnline: boolean;
-  /** Whether the device has been online since the app connected to the broker. */
-  private hasBeenOnline = false;
-  /** Set while an "offline" report waits for `maxUnnoticedGap`. */
-  private cancelOfflineReport?: () => void;
-  /** Whether the device has been offline since the last queries. */
-  private wasOffline = false;
+  private readonly onlineReports: OnlineReports;
+  /** The topics on which a message has arrived since the app connected to the broker. Stored messages don't count. */
+  private readonly liveTopics = new Set<string>();
   /** Set when the device is back, until it reports: it may have restarted, so all values may be outdated. */
   private isOutdated = false;
 
@@ -94,7 +85,11 @@ export class DeviceLink {
     protected readonly screen: Screen,
     private readonly options: DeviceLinkOptions,
   ) {
-    this.isShownOnline = options.isOnlineAtFirst ?? false;
+    this.onlineReports = new OnlineReports(screen, {
+      isOnlineAtFirst: options.isOnlineAtFirst ?? false,
+      query: topic => this.publish(topic.replace('returnisonline', 'findisonline'), '{}'),
+      onOnline: state => this.onOnline(state),
+    });
   }
 
   open(): void {
@@ -113,7 +108,8 @@ export class DeviceLink {
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
-      this.hasBeenOnline = false;
+      this.liveTopics.clear();
+      this.onlineReports.onReconnect();
       if (!this.hasSubscribedOnConnection) this.subscribeAndQueryWhenConnected();
       this.hasSubscribedOnConnection = false;
     });
@@ -149,37 +145,13 @@ export class DeviceLink {
     if (this.hasSubscribed || options?.overOtherTransport) query();
   }
 
-  private onOfflineReport(isStored: boolean, passOn: () => void): void {
-    // The broker delivers its stored message after each subscription. It can be outdated, and would cause endless
-    // queries. So it doesn't count once the device has been online.
-    if (!isStored || !this.hasBeenOnline) this.wasOffline = true;
-    if (!this.isShownOnline) return passOn();
-    this.cancelOfflineReport ??= this.screen.runAfter(maxUnnoticedGap, () => {
-      this.cancelOfflineReport = undefined;
-      this.isShownOnline = false;
-      passOn();
-    });
-  }
-
-  /**
-   * Call this when the device itself has reported something, if its screen counts it as online then. The broker's
-   * stored message may say that it is offline.
-   */
-  markOnline(): void {
-    this.cancelOfflineReport?.();
-    this.cancelOfflineReport = undefined;
-    this.isShownOnline = true;
-    this.hasBeenOnline = true;
-  }
-
-  private onOnlineReport(passOn: () => void): void {
-    this.markOnline();
-    passOn();
-    if (!this.wasOffline) return this.repeatUnansweredQueries();
-    this.wasOffline = false;
+  private onOnline({ hasReturned, returnsTooOften }: { hasReturned: boolean; returnsTooOften: boolean }): void {
+    if (!hasReturned) return this.repeatUnansweredQueries();
     this.isOutdated = true;
-    this.retryDelay = replyTimeout;
-    if (mqttClient.isConnected()) this.subscribeAndQuery();
+    if (!returnsTooOften) {
+      this.retryDelay = replyTimeout;
+      if (mqttClient.isConnected()) this.subscribeAndQuery();
+    }
     // The device may not have been ready for these queries.
     this.repeatUnansweredQueriesAfter(replyTimeout);
   }
@@ -255,18 +227,24 @@ export class DeviceLink {
     const handler = findOwnEntry(reportHandlers, topic);
     const listHandler = findOwnEntry(listHandlers, topic);
     if (!handler && !listHandler && !onMessage) return;
+    // The broker delivers its stored message after each subscription. It may be older than what has arrived since.
+    if (message.retained && this.liveTopics.has(topic)) return;
+    if (!message.retained) this.liveTopics.add(topic);
     const content = parseMessage(message);
-    const passOn = () => {
-      onMessage?.(message, content);
-      if (Array.isArray(content)) return listHandler?.(content, message);
-      if (!isRecord(content) || !handler) return;
-      const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, content['method']);
-      reportHandler?.(content, message);
+    const passOn = (report = content) => {
+      onMessage?.(message, report);
+      if (Array.isArray(report)) return listHandler?.(report, message);
+      if (!isRecord(report) || !handler) return;
+      const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']);
+      reportHandler?.(report, message);
     };
-    const isOnLine = handler && isRecord(content) ? content['isOnLine'] : undefined;
-    if (isOnLine === false) return this.onOfflineReport(message.retained, passOn);
-    if (isOnLine === true) return this.onOnlineReport(passOn);
-    if (handler) this.isOutdated = false;
+    const isStored = message.retained;
+    if (handler && isRecord(content) && typeof content['isOnLine'] === 'boolean')
+      return this.onlineReports.handleReport({ topic, content, isStored, passOn });
+    if (handler && content !== undefined && !isStored) {
+      this.isOutdated = false;
+      this.onlineReports.handleOtherReport();
+    }
     passOn();
   };
 }

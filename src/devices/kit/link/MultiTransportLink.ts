@@ -119,6 +119,7 @@ export class MultiTransportLink {
       connectQjMqtt,
       needsData,
       refreshOn,
+      isOnlineAtFirst: options.inheritedLink?.isOnlineAtBroker || undefined,
       reportHandlers: {
         ...otherHandlers,
         [onlineTopic]: report => {

@@ -75,6 +75,7 @@ test('shows that the generator is offline instead of its last state', () => {
     act(() => mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine })));
   act(() => void vi.advanceTimersByTime(10_000));
   reportPresence(false);
+  act(() => void vi.advanceTimersByTime(1000));
   expect(getText()).toBe('The device is offline and can not operate on it');
   reportPresence(true);
   expect(getText()).toContain('Freq20.0KHz');

@@ -32,14 +32,15 @@ test('shows no channels after an offline report, and queries them when the contr
   const { screen } = openPanel.card();
   await advanceTime(2000);
   takeCommands();
-  const stateAfter = (topic: string, text: string) => {
+  const stateAfter = async (topic: string, text: string) => {
     mocks.broker.deliver(topic + mac, text);
+    await advanceTime(1000);
     return [screen.state.isOffline, screen.channels.length, takeCommands().some(command => command.includes('"find"'))];
   };
-  expect(stateAfter('returnisonline', '{isOnLine:false}')).toEqual([true, 0, false]);
-  expect(stateAfter('returnisonline', '{isOnLine:true}')).toEqual([false, 0, true]);
-  stateAfter('returnisonline', '{isOnLine:false}');
-  expect(stateAfter('PROWT', '{"method":"front","param":[null]}')).toEqual([false, 1, false]);
+  expect(await stateAfter('returnisonline', '{isOnLine:false}')).toEqual([true, 0, false]);
+  expect(await stateAfter('returnisonline', '{isOnLine:true}')).toEqual([false, 0, true]);
+  await stateAfter('returnisonline', '{isOnLine:false}');
+  expect(await stateAfter('PROWT', '{"method":"front","param":[null]}')).toEqual([false, 1, false]);
 });
 
 test('hides the overlay after any valid report, but changes the channels only if the report has a list of them', () => {

@@ -8,6 +8,7 @@ import { Screen, observableState } from '../../../navigation/Screen';
 import type { RouteName } from '../../../navigation/routes';
 import { emit } from '../../../shell/events';
 import { joinTexts, t } from '../../../shell/i18n';
+import type { Message } from '../../../shell/links/MqttConnection';
 import type { Report } from '../../../shell/links/report';
 import { deviceFromParams, followDeviceRenames } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -66,8 +67,8 @@ export class MultiChannelController extends Screen<DeviceParams> {
         this.state.isOffline = isOnLine === false;
         if (this.state.isOffline) this.state.channelCount = 0;
       },
-      [`PROWT${this.mac}`]: report => {
-        runInAction(() => this.onReport(report));
+      [`PROWT${this.mac}`]: (report, message) => {
+        runInAction(() => this.onReport(report, message));
         this.busy.hide();
       },
     },
@@ -89,8 +90,8 @@ export class MultiChannelController extends Screen<DeviceParams> {
     return this.state.panels.slice(0, this.state.channelCount);
   }
 
-  private onReport({ method, info, param }: Report) {
-    this.state.isOffline = false;
+  private onReport({ method, info, param }: Report, { retained }: Message) {
+    if (!retained) this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;
     applyReport(this.controllerState, parseControllerState(info));
