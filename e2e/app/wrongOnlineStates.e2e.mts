@@ -1,0 +1,107 @@
+/** Browser tests of messages that say the wrong thing about a device's online state. Device screens and tiles must find out the truth. */
+import { setTimeout as pause } from 'node:timers/promises';
+
+import { connectAsync, type MqttClient } from 'mqtt';
+import { expect, test } from 'vitest';
+
+import type { SandboxDevice } from '../../sandbox/types.mts';
+import { type Desk, soon } from '../desk.mts';
+import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
+import { look } from '../look.mts';
+import { openPerson } from '../person.mts';
+
+/** The fan's screen, which doesn't communicate with a device. */
+const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
+const onlineTopics = (mac: string) => [`returnisonline${mac}`, `${mac}/returnisonline`];
+
+/**
+ * Lets `prepare` change what the broker and the devices do, and only then opens the app on four phones. Together, they test
+ * one device of each kind.
+ */
+async function testAllKinds(
+  prepare: (desk: Desk, broker: MqttClient, devices: SandboxDevice[]) => Promise<unknown>,
+  testDevice: (desk: Desk, device: SandboxDevice) => Promise<void>,
+) {
+  const signedOutPhone = await openPerson({ account: null });
+  const devices = oneOfEachKind(await heldDevices(signedOutPhone)).filter(
+    ({ record }) => record.controllerURL !== routeWithoutDevice,
+  );
+  const broker = await connectAsync(`${signedOutPhone.url.replace('http', 'ws')}/mqtt`);
+  // With Bluetooth or the LAN, the online state at the broker wouldn't matter.
+  await signedOutPhone.phone({ scan: [], lan: { devices: [] } });
+  await prepare(signedOutPhone, broker, devices);
+  const phones = await Promise.all(Array.from({ length: 4 }, () => openPerson({ beside: signedOutPhone })));
+  const remainingDevices = [...devices];
+  await Promise.all(
+    phones.map(async desk => {
+      for (let device = remainingDevices.pop(); device; device = remainingDevices.pop()) {
+        await (await findTile(desk, device)).dispatchEvent('click');
+        await testDevice(desk, device);
+        await desk.closeAll();
+      }
+    }),
+  );
+  await broker.endAsync();
+}
+
+/** Waits until the tile and the open screen of a device say whether it is online. */
+async function expectOnline(desk: Desk, { mac, record }: SandboxDevice, isOnline: boolean) {
+  const tile = desk.page.getByTestId(`tile-${mac}`).locator('[role=button]').first();
+  await soon(async () => {
+    const tileLabel = await tile.getAttribute('aria-label');
+    const texts = await desk.page.evaluate(look);
+    const shown = {
+      tile: !tileLabel?.includes('Offline'),
+      screen: !texts.some(text => /device is offline|not available/.test(text)),
+      // Screens that wait for the device are nearly empty.
+      hasContent: texts.length > 20,
+    };
+    expect(shown, record.nickName).toMatchObject(
+      isOnline ? { tile: true, screen: true, hasContent: true } : { tile: false, screen: false },
+    );
+  });
+}
+
+test.concurrent.each([true, false])(
+  'if the broker has stored the opposite, all tiles and screens find out whether their device is online (%s)',
+  async isOnline => {
+    await testAllKinds(
+      async (desk, broker, devices) => {
+        for (const { mac } of devices) {
+          await desk.device(mac, { online: isOnline });
+          const report = JSON.stringify({ MAC: mac, isOnLine: !isOnline, version: 'V1.3.3' });
+          for (const topic of onlineTopics(mac)) await broker.publishAsync(topic, report, { qos: 1, retain: true });
+        }
+      },
+      (desk, device) => expectOnline(desk, device, isOnline),
+    );
+  },
+);
+
+test.concurrent('if the back end says that an online device is offline, screens neither believe it nor query endlessly', async () => {
+  await testAllKinds(
+    async (_, broker) => {
+      broker.on('message', topic => {
+        if (!topic.includes('findisonline')) return;
+        const mac = topic.replace(/\/?findisonline/, '');
+        const answer = () =>
+          broker.publish(topic.replace('find', 'return'), JSON.stringify({ MAC: mac, isOnLine: false }), { qos: 1 });
+        // The device answers in between.
+        answer();
+        setTimeout(answer, 300);
+      });
+      await broker.subscribeAsync('#');
+    },
+    async (desk, device) => {
+      await expectOnline(desk, device, true);
+      const startTime = Date.now();
+      await pause(5000);
+      const countByPhone = new Map<string, number>();
+      for (const { kind, topic, client = '', at } of await desk.log())
+        if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
+          countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
+      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
+      await expectOnline(desk, device, true);
+    },
+  );
+});
