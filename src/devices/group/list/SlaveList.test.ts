@@ -243,6 +243,29 @@ describe('the connection', () => {
     expect(mocks.network.sent.map(([, text]) => replaceTime(text))).toEqual([keepAlive]);
   });
 
+  test.each([300, 10_000])(
+    "doesn't query the list while a slave's screen is open, also after a gap of %i ms, but as soon as that screen closes",
+    async gap => {
+      const screen = openMaster(slaveRow(7), slaveRow(8));
+      const setOnline = (isOnLine: boolean) =>
+        mocks.broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
+      const takeListQueries = () => takeGroupCommands().filter(step => step.startsWith('devlist')).length;
+      setOnline(true);
+      // The first screen opens before the last query of the list is sent.
+      for (const id of [7, 8]) {
+        screen.openSlave(id);
+        await advanceTime(1000);
+        setOnline(false);
+        await advanceTime(gap);
+        setOnline(true);
+        await advanceTime(5000);
+        expect(takeListQueries()).toBe(0);
+        emit('refChuMoPingLieBiao');
+        expect(takeListQueries()).toBe(1);
+      }
+    },
+  );
+
   test("hides the list while the master can't be reached, but not for a moment after the return from a slave's screen", async () => {
     const screen = openMaster(slaveRow(7));
     await advanceTime(1000);

@@ -58,6 +58,14 @@ export class SlaveList extends Screen<DeviceParams> {
   /** The transport that was in use when the user opened a slave's screen. `undefined` while no such screen is open. */
   private transportBeforeSlave: ConnType | undefined;
 
+  /**
+   * Whether a slave's screen is open. Don't query the list then, because the master would stop reporting that slave. The list
+   * is queried as soon as the slave's screen closes.
+   */
+  private get isSlaveOpen(): boolean {
+    return this.transportBeforeSlave !== undefined;
+  }
+
   /** `undefined` while the master may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
     return this.link.isOnline ?? (this.state.isResuming || undefined);
@@ -80,7 +88,7 @@ export class SlaveList extends Screen<DeviceParams> {
   private connectMqtt(): void {
     const { mac } = this;
     const { broker, lan } = this.link;
-    if (this.mustQueryList) {
+    if (this.mustQueryList && !this.isSlaveOpen) {
       const wasSent = this.getDeviceList();
       if (!wasSent) alert(keepChinese('错误'), keepChinese('发送命令失败，请检查网络连接'));
     }
@@ -89,7 +97,9 @@ export class SlaveList extends Screen<DeviceParams> {
     broker.subscribe(`returnport${mac}`, 1);
     broker.subscribe(`returnisonline${mac}`, 0);
     broker.publish(`findport${mac}`, lan.formatFindPortQuery());
-    this.runAfter(500, () => this.getDeviceList());
+    this.runAfter(500, () => {
+      if (!this.isSlaveOpen) this.getDeviceList();
+    });
   }
 
   /**
@@ -102,9 +112,8 @@ export class SlaveList extends Screen<DeviceParams> {
 
   /** Runs when commands go over the broker again, after Bluetooth or the LAN was in use. */
   private queryListAfterFallback(from: ConnType): void {
-    // Don't query while a slave's screen is open, because the master would then stop reporting that slave. This screen
-    // only uses the broker because the slave's screen has taken over the LAN socket.
-    if (this.transportBeforeSlave !== undefined) return;
+    // The slave's screen has taken over the LAN socket, so this screen uses the broker only until that one closes.
+    if (this.isSlaveOpen) return;
     // An unreadable datagram also makes commands go over the broker. If the LAN is still connected, the master goes on
     // sending its list there, so no query is needed.
     if (from === 2 || !this.link.lan.udpIsConnect) this.getDeviceList();
