@@ -37,6 +37,11 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   close(): void;
   /** Closes all screens above the tab bar. */
   popToTop(): void;
+  /**
+   * Calls the handler when the user goes back from this screen, also with the back key or a swipe. If it returns true, the
+   * screen stays open, and `goBack` still closes it later. Returns a function that removes the handler.
+   */
+  onGoBack(handler: (goBack: () => void) => boolean): () => void;
   isFocused(): boolean;
   /**
    * Whether the screen was closed and is sliding out, or an iPhone user is swiping back and can still change their

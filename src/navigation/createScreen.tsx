@@ -72,6 +72,14 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
       if (stackNavigation.getState().routes.some(({ key }) => key === route.key))
         stackNavigation.setParams(packParams(params) as never);
     },
+    onGoBack: handler =>
+      stackNavigation.addListener('beforeRemove', event => {
+        const { action } = event.data;
+        // Other actions close several screens, for example after the device was deleted.
+        const isGoingBack = action.type === 'GO_BACK' || action.type === 'POP';
+        // The stack doesn't emit this event again when the same action is repeated.
+        if (isGoingBack && handler(() => stackNavigation.dispatch(action))) event.preventDefault();
+      }),
     isFocused: () => stackNavigation.isFocused(),
     isLeaving: () => isSwipingBack.current || stackNavigation.getState().routes.every(({ key }) => key !== route.key),
     onFocusChange(listener) {

@@ -16,6 +16,7 @@ import { toasts } from '../widgets/overlay/overlays';
 /** Records the routes that the screen opens, and how often it closes itself. */
 export function mockNavigation<Params extends object>(params: Partial<Params> = {}) {
   const listeners = new Set<(inFront: boolean) => void>();
+  const goBackHandlers = new Set<(goBack: () => void) => boolean>();
   let isCurrentlyFocused = true;
   const navigation = {
     key: 'test',
@@ -30,6 +31,15 @@ export function mockNavigation<Params extends object>(params: Partial<Params> = 
     setParams: (changes: Partial<Params>) => void Object.assign(params, changes),
     close: () => void navigation.closeCount++,
     popToTop: () => void navigation.closeCount++,
+    onGoBack(handler: (goBack: () => void) => boolean) {
+      goBackHandlers.add(handler);
+      return () => void goBackHandlers.delete(handler);
+    },
+    /** Simulates that the user taps on the back arrow. */
+    goBack() {
+      const isPrevented = [...goBackHandlers].some(handler => handler(() => navigation.close()));
+      if (!isPrevented) navigation.close();
+    },
     isFocused: () => isCurrentlyFocused,
     isLeaving: (): boolean => navigation.closeCount > 0,
     onFocusChange(listener: (isFocused: boolean) => void) {
