@@ -1402,6 +1402,10 @@ export const texts = {
   报警码: ['Alarm code', '报警码'],
   输出: ['Output', '输出'],
   暂无数据: ['No Data', '暂无数据'],
+  数据组未保存: [
+    'Your changes to this data group are not saved yet. Discard them?',
+    '当前数据组的修改尚未保存，确定要放弃吗？',
+  ],
   修改数据组: ['Modify Data Group', '修改数据组'],
   产品手册: ['Guide', '产品手册'],
   从机总数: ['Total Slaves', '从机总数'],

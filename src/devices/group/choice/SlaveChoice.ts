@@ -37,7 +37,12 @@ export class SlaveChoice {
   /** Slaves that the user can't choose, but that are on the bus and obey commands to all slaves. */
   private unselectableSlaves: readonly SelectableSlave[] = [];
 
-  constructor(private readonly onChosen?: () => void) {}
+  constructor(
+    /** Runs after the user has chosen a slave. `hasChanged` is false if it was already chosen. */
+    private readonly onChosen?: (hasChanged: boolean) => void,
+    /** Runs when the user chooses a slave. Runs `choose` now, later or not at all. */
+    private readonly confirmChoice = (choose: () => void) => choose(),
+  ) {}
 
   /** Call this with each list that the master reports. Does nothing without a list. */
   updateSlaves(slaves?: readonly SelectableSlave[]): void {
@@ -48,19 +53,26 @@ export class SlaveChoice {
     const isSameList =
       devices.length === state.devices.length && devices.every((device, n) => isUnchanged(device, state.devices[n]));
     if (isSameList) return;
-    const findUpdated = (slave?: SelectableSlave) => devices.find(({ id }) => id === slave?.id) ?? slave;
     state.devices = devices;
-    state.representative = findUpdated(state.representative) ?? devices[0];
-    state.chosen = findUpdated(state.chosen);
+    state.representative = this.findUpdated(state.representative) ?? devices[0];
+    state.chosen = this.findUpdated(state.chosen);
     this.moveChipsToChosen();
+  }
+
+  /** Returns what the master has last reported about a slave. */
+  private findUpdated(slave?: SelectableSlave): SelectableSlave | undefined {
+    return this.state.devices.find(({ id }) => id === slave?.id) ?? slave;
   }
 
   /** Chooses a slave, or all slaves if there is no argument. */
   selectDev(device?: SelectableSlave): void {
-    const { representative, devices } = this.state;
-    Object.assign(this.state, { chosen: device, representative: devices[0] ?? representative, devPickerOpen: false });
-    this.moveChipsToChosen();
-    this.onChosen?.();
+    this.state.devPickerOpen = false;
+    this.confirmChoice(() => {
+      const { chosen, representative, devices } = this.state;
+      Object.assign(this.state, { chosen: this.findUpdated(device), representative: devices[0] ?? representative });
+      this.moveChipsToChosen();
+      this.onChosen?.(device?.id !== chosen?.id);
+    });
   }
 
   /**

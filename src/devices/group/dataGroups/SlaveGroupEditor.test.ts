@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { alerts, answerAlert } from '../../../shell/alerts';
 import { takeBrokerCalls, openScreen, takeToast } from '../../../testing/mocks';
 import {
   bigModel,
@@ -194,6 +195,24 @@ test("clears the form when the user chooses another slave, and shows that slave'
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   expect([formatGroupField(form.group, 'I-SET'), groupFieldUnit(form.group, 'S-OTP')]).toEqual(['05.05', 'ºF']);
   expect(await submit(form)).toEqual([formatWriteCommand(2, 0, group), formatFindQuery(2)]);
+});
+
+test('asks before the choice of another slave discards a change, and then uses what this slave has reported meanwhile', () => {
+  const { form, choice } = openEditor(openMaster(slaveRow(1), slaveRow(2)));
+  mocks.broker.deliver(`PROWT${mac}`, formatReply());
+  form.togglePowerOnState();
+  takeBrokerCalls(mac);
+  choice.state.devPickerOpen = true;
+  choice.selectDev(choice.state.devices[1]);
+  expect([alerts.length, choice.state.devPickerOpen, choice.state.chosen, getFormValues(form)]).toEqual([
+    1,
+    false,
+    undefined,
+    group.with(11, 0),
+  ]);
+  sendSlaves(slaveRow(1), slaveRow(2, inFahrenheit));
+  answerAlert(alerts[0]!.buttons.at(-1));
+  expect([choice.units['F-C'], getFormValues(form), ...takeBrokerCalls(mac)]).toEqual([1, [], formatFindQuery(2)]);
 });
 
 test('accepts replies over Bluetooth if that is in use, but still sends over the broker', async () => {

@@ -19,7 +19,10 @@ export interface SlaveGroupParams extends SubpageParams {
 }
 
 export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
-  readonly choice: SlaveChoice = new SlaveChoice(() => this.form.resetForNewSupply());
+  readonly choice: SlaveChoice = new SlaveChoice(
+    () => this.form.resetForNewSupply(),
+    choose => this.form.confirmDiscarding(choose),
+  );
 
   readonly form: DataGroupForm = new DataGroupForm(this, {
     ...supplyGenerations.second,

@@ -6,6 +6,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
+import { askToConfirm } from '../entry/askToConfirm';
 import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
 import { BusyOverlay } from '../link/BusyOverlay';
@@ -99,6 +100,13 @@ export class DataGroupForm {
       onBluetoothSubscribed: () => this.replies.queryUntilAnswered(),
     });
     screen.onFirstShown(() => {
+      screen.addCleanup(
+        screen.navigation.onGoBack(goBack => {
+          const mustAsk = this.hasUnsavedChanges;
+          if (mustAsk) this.confirmDiscarding(goBack);
+          return mustAsk;
+        }),
+      );
       this.link.open();
       // After an interruption, the group may be outdated. `draft` keeps what the user has changed.
       this.link.queryOnConnect(() => {
@@ -125,7 +133,26 @@ export class DataGroupForm {
     return this.replies.state.isRecordKnown;
   }
 
+  /** Whether the group would change if the user tapped Submit. */
+  private get hasUnsavedChanges(): boolean {
+    const { values, reported } = this.state.draft;
+    return Object.values(values).join() !== Object.values(reported).join();
+  }
+
+  /**
+   * Runs `proceed`, which discards what the user has changed in the group. If there are changes, asks first. All ways to
+   * leave the group go through this method.
+   */
+  confirmDiscarding(proceed: () => void): void {
+    if (this.hasUnsavedChanges) askToConfirm(this.screen, t('数据组未保存'), proceed);
+    else proceed();
+  }
+
   selectGroup(group: number): void {
+    this.confirmDiscarding(() => this.loadGroup(group));
+  }
+
+  private loadGroup(group: number): void {
     this.state.dangQianShuJuZu = group;
     this.state.draft.clearChanges();
     this.replies.queryUntilAnswered({});
@@ -135,7 +162,7 @@ export class DataGroupForm {
   resetForNewSupply(): void {
     this.keypad.close();
     this.state.draft = new Draft([]);
-    this.selectGroup(this.state.dangQianShuJuZu);
+    this.loadGroup(this.state.dangQianShuJuZu);
   }
 
   openKeypad(field: EditableField): void {

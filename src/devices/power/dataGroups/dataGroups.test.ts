@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
+import { alerts, answerAlert } from '../../../shell/alerts';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
@@ -21,6 +22,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
   setLanguage('en');
   takeToast();
+  alerts.clear();
   broker = mockBroker();
 });
 
@@ -39,6 +41,7 @@ function openEditor(generation: keyof typeof supplyGenerations, params: Partial<
     broker.deliver(topic, JSON.stringify({ method: 'gp_return', param, status }));
   return {
     form,
+    navigation,
     reply,
     formatField: (field: EditableField) => formatGroupField(form.group, field) + groupFieldUnit(form.group, field),
     /**
@@ -184,6 +187,36 @@ test('after an interruption, shows the new values, and keeps what the user has c
   ]);
   reply(stored.with(1, 900));
   expect(formValues(form)).toEqual(stored.with(0, 500).with(1, 900));
+});
+
+test('asks before it discards a change, but not if the group would stay the same', () => {
+  const { form, navigation, reply } = openEditor('second');
+  reply(stored);
+  const enterVoltage = (volts: string) => {
+    form.openKeypad('V-SET');
+    form.keypad.handleConfirm(volts);
+  };
+  enterVoltage('12');
+  form.selectGroup(1);
+  expect([form.state.dangQianShuJuZu, alerts.length]).toEqual([1, 0]);
+
+  reply(stored);
+  enterVoltage('5');
+  for (const leave of [() => form.selectGroup(2), () => form.selectGroup(1), () => navigation.goBack()]) {
+    leave();
+    answerAlert(alerts[0]!.buttons[0]);
+    expect([form.state.dangQianShuJuZu, formValues(form)[0], navigation.closeCount, alerts.length]).toEqual([
+      1, 500, 0, 0,
+    ]);
+  }
+  navigation.goBack();
+  answerAlert(alerts[0]!.buttons.at(-1));
+  expect(navigation.closeCount).toBe(1);
+  form.selectGroup(2);
+  answerAlert(alerts[0]!.buttons.at(-1));
+  expect([form.state.dangQianShuJuZu, formValues(form)[0]]).toEqual([2, 1200]);
+  navigation.goBack();
+  expect([navigation.closeCount, alerts.length]).toEqual([2, 0]);
 });
 
 test("doesn't write a group later if the supply didn't reply in time", async () => {
