@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson, reads } from '../person.mts';
+import { isOn, openPerson, reads } from '../person.mts';
 import { openSlow } from '../slowLine.mts';
 
 /**
@@ -116,6 +116,9 @@ test.concurrent('the cards, dialogs, batch control and data groups of a master w
   await page.getByRole('checkbox', { name: 'OFF' }).click();
   await reads(getSlaveCard(7).getByTestId('V'), '00.00V');
   expect((await desk.getBrokerCommands('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
+  await isOn(page.getByRole('checkbox', { name: 'OFF' }));
+  await page.getByRole('radio', { name: 'All' }).click();
+  await isOn(page.getByRole('checkbox', { name: 'OFF' }), false);
   await page.getByTestId('sheet-close').click();
   await desk.visitSlave();
 

@@ -83,7 +83,7 @@ test.each([
   expect(outcomes).toEqual(expected);
 });
 
-test('sends the command of a button or select at once, and resets all controls except the numbers when it opens again', () => {
+test('sends the command of a button or select at once, and resets all controls when another slave is chosen or the panel opens again', () => {
   const panel = openPanel(slaveRow(1), slaveRow(7, bigModel));
   for (const button of panel.buttons) panel.batch.toggleSeg(button);
   expect(takeGroupCommands().join(' ').replaceAll('255,', '')).toBe(
@@ -91,7 +91,7 @@ test('sends the command of a button or select at once, and resets all controls e
   );
   panel.chooseSlave(7);
   panel.tap('OFF');
-  expect(panel.highlightedButtons()).toEqual(['Alarm', 'Time', 'Ah', 'Wh', 'Disable', 'Unlock', 'MPPT Disable']);
+  expect(panel.highlightedButtons()).toEqual(['OFF']);
   expect(panel.getSelectedLabel('Power-on Status')).toBe('Turn On Output');
   panel.selectOption('Power-on Status', 1);
   panel.selectOption('Recall Data Group', 4);
@@ -107,7 +107,7 @@ test('sends the command of a button or select at once, and resets all controls e
   expect([panel.highlightedButtons(), panel.getSelectedLabel('Power-on Status'), panel.getBoxText('S-OWH')]).toEqual([
     [],
     'Turn On Output',
-    '2KWh',
+    '--.--Wh',
   ]);
   panel.tap('ON');
   expect(takeGroupCommands()).toEqual(['listsw [255,1]']);
@@ -125,7 +125,7 @@ test('sends each slave a value in its own units if the units differ', () => {
   panel.chooseSlave(2);
   expect([panel.enterNumber('I-SET', '1.5'), ...takeGroupCommands()]).toEqual(['2.2', 'listcc [2,150]']);
   panel.chooseSlave(3);
-  expect(panel.getBoxText('S-OTP')).toBe('113℉');
+  expect(panel.getBoxText('S-OTP')).toBe('--.--℉');
 
   // The user can't choose slave 12, but it is on the bus.
   sendSlaves(slaveRow(1), slaveRow(12, { ...bigModel, 2: 2 }));
@@ -173,6 +173,21 @@ test('shows one alert and rolls back all controls if several commands are lost',
     panel.getSelectedLabel('Power-on Status'),
   ];
   expect([rollbacks.length, alerts.length, ...shownValues]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
+});
+
+test('a command for one slave that is lost after the user has chosen another one changes nothing', () => {
+  const panel = openPanel(slaveRow(1), slaveRow(2));
+  panel.chooseSlave(1);
+  panel.tap('ON');
+  panel.enterNumber('V-SET', '14');
+  let rollBack: (() => void) | undefined;
+  vi.mocked(mqttClient.publish).mockImplementationOnce(() => Boolean((rollBack = currentRollback())));
+  panel.tap('OFF');
+  panel.chooseSlave(1);
+  expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([['OFF'], '14.00V']);
+  panel.chooseSlave(2);
+  rollBack!();
+  expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([[], '--.--V']);
 });
 
 test('moves the chips to the chosen slave, and keeps using its units when it goes offline', () => {

@@ -11,6 +11,7 @@ import {
   isTemperatureRegister,
   createRegisterKeypad,
   toRawRegisterValue,
+  type EditableRegister,
   type RegisterName,
   registers,
   formatRegister,
@@ -29,7 +30,7 @@ interface Entry {
   units: Units;
 }
 
-function toRawValue(targetUnits: Units, { register }: NumberRow, { number, unit, units }: Entry): number {
+function toRawValue(targetUnits: Units, register: EditableRegister, { number, unit, units }: Entry): number {
   if (isTemperatureRegister(register)) return convertRawValue(Number(number), register, units, targetUnits);
   return toRawRegisterValue(targetUnits, register, number, unit)!;
 }
@@ -42,6 +43,8 @@ const createInitialState = () => ({
   segStates: observableState<ByControl<number>>({}),
   /** By select: the position of the chosen option. */
   selects: observableState<ByControl<number>>({}),
+  /** By number control: the value that was sent last. */
+  afterUpdateValues: observableState<ByControl<Entry>>({}),
   /** Whether the advanced controls are visible. */
   advOpen: false,
   /** The select whose options the user sees at the moment. */
@@ -52,11 +55,11 @@ export class BatchControlPanel {
   readonly state = observableState({
     visible: false,
     ...createInitialState(),
-    /** By number control: the value that was sent last. */
-    afterUpdateValues: observableState<ByControl<Entry>>({}),
   });
   readonly rows = { common: createCommonRows(), advanced: createAdvancedRows() };
-  readonly choice = new SlaveChoice();
+  readonly choice = new SlaveChoice(hasChanged => {
+    if (hasChanged) this.clearSentValues();
+  });
   readonly keypad: Keypad;
 
   constructor(
@@ -66,10 +69,19 @@ export class BatchControlPanel {
     this.keypad = new Keypad(screen);
   }
 
-  /** Resets all controls except the numbers, which stay visible. */
+  /** Chooses all slaves, and resets all controls. */
   openPanel(): void {
     this.choice.selectDev();
     Object.assign(this.state, createInitialState(), { visible: true });
+  }
+
+  /**
+   * Runs when the user chooses another slave, because the values that were sent to the previous one would look like its state.
+   * Replaces the state objects, so that a command for the previous slave that is lost now changes nothing.
+   */
+  private clearSentValues(): void {
+    const { segStates, selects, afterUpdateValues } = createInitialState();
+    Object.assign(this.state, { segStates, selects, afterUpdateValues });
   }
 
   closePanel(): void {
@@ -134,10 +146,10 @@ export class BatchControlPanel {
     const entry = this.state.afterUpdateValues[key];
     if (!entry) return '--.--';
     // The unit next to the value is that of the slave that is chosen now, so convert the value.
-    if (isTemperatureRegister(register)) return String(toRawValue(this.choice.units, row, entry));
+    if (isTemperatureRegister(register)) return String(toRawValue(this.choice.units, register, entry));
     if (!showsAsReading) return entry.number;
     if (registers[register].unit === 'V') return formatVoltage(entry.number);
-    return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, row, entry) }, register);
+    return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, register, entry) }, register);
   }
 
   editNumber(row: NumberRow): void {
@@ -159,7 +171,7 @@ export class BatchControlPanel {
   /** Sends the number that the user has entered, and shows it. */
   private handleConfirm(row: NumberRow, entry: Entry): void {
     showOptimistically(this.state.afterUpdateValues, { [row.key]: entry }, () =>
-      this.handleBatchConfirm(row.method, units => toRawValue(units, row, entry), [row.register]),
+      this.handleBatchConfirm(row.method, units => toRawValue(units, row.register, entry), [row.register]),
     );
   }
 }
