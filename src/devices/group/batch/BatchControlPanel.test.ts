@@ -190,6 +190,35 @@ test('a command for one slave that is lost after the user has chosen another one
   expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([[], '--.--V']);
 });
 
+test('shows a sent value only until the master reports another one, except for lists that may be older than the command', async () => {
+  const [slave1, slave2] = [
+    slaveRow(1, { 7: 1, 16: 1400, 17: 2000 }),
+    slaveRow(2, { ...bigModel, 7: 2, 16: 500, 17: 150 }),
+  ];
+  const panel = openPanel(slave1, slave2, [3]);
+  const shownValues = () => [...panel.highlightedButtons(), panel.getBoxText('V-SET'), panel.getBoxText('I-SET')];
+  const sendValues = () => {
+    panel.tap('OFF');
+    panel.enterNumber('V-SET', '5');
+    panel.enterNumber('I-SET', '1.5');
+  };
+  sendValues();
+  sendSlaves(slave1, slave2, [3]);
+  expect(shownValues()).toEqual(['OFF', '05.00V', '1.500A']);
+  await advanceTime(4000);
+  // The output of slave 2 is off, because the slave itself is switched off.
+  sendSlaves(slaveRow(1, { 7: 0, 16: 500, 17: 1500 }), slave2, [3]);
+  expect(shownValues()).toEqual(['OFF', '05.00V', '1.500A']);
+  sendSlaves(slave1, slave2, [3]);
+  expect(shownValues()).toEqual(['--.--V', '--.--A']);
+
+  panel.chooseSlave(2);
+  sendValues();
+  await advanceTime(4000);
+  sendSlaves(slave1, slave2, [3]);
+  expect(shownValues()).toEqual(['OFF', '05.00V', '01.50A']);
+});
+
 test('moves the chips to the chosen slave, and keeps using its units when it goes offline', () => {
   const panel = openPanel(...[1, 2, 3, 4, 5].map(id => slaveRow(id)), slaveRow(6, bigModel));
   const chipsAfterChoosing = (id?: number) => {

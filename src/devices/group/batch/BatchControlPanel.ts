@@ -3,6 +3,7 @@
  * shows what was sent: the present state of the slaves is on their cards.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
+import { startStopwatch } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -17,6 +18,7 @@ import {
   formatRegister,
 } from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
+import type { SlaveRecord } from '../slaveRecord';
 import { convertRawValue, getTemperatureUnit, type Units } from '../units';
 import { createAdvancedRows, type BatchButton, createCommonRows, type NumberRow, type SelectRow } from './batchRows';
 
@@ -34,6 +36,11 @@ function toRawValue(targetUnits: Units, register: EditableRegister, { number, un
   if (isTemperatureRegister(register)) return convertRawValue(Number(number), register, units, targetUnits);
   return toRawRegisterValue(targetUnits, register, number, unit)!;
 }
+
+/** The longest delay to expect until the master's list shows the effect of a command, in ms. */
+const maxReportDelay = 3000;
+/** The numbers that the master's list contains, by control. */
+const reportedNumbers = { setV: 'V-SET', setI: 'I-SET' } as const;
 
 /** Values by control. Each is a separate field, because each is rolled back by itself if its command is lost. */
 type ByControl<Value> = Partial<Record<string, Value>>;
@@ -61,6 +68,8 @@ export class BatchControlPanel {
     if (hasChanged) this.clearSentValues();
   });
   readonly keypad: Keypad;
+  /** Returns the time since the last command, in ms. */
+  private timeSinceCommand = () => Infinity;
 
   constructor(
     private readonly screen: Screen,
@@ -88,12 +97,35 @@ export class BatchControlPanel {
     this.state.visible = false;
   }
 
+  /** Call this with each list that the master reports. */
+  updateSlaves(records: readonly SlaveRecord[]): void {
+    this.choice.updateSlaves(records);
+    const { chosen } = this.choice.state;
+    const recipients = records.filter(({ id, on }) => on !== 0 && (!chosen || id === chosen.id));
+    if (this.timeSinceCommand() > maxReportDelay) recipients.forEach(record => this.clearDisprovedValues(record));
+  }
+
+  /**
+   * Clears the sent values that differ from the state of a slave. It has missed the command, or somebody else has changed
+   * it since.
+   */
+  private clearDisprovedValues({ turnOn, raw, units }: SlaveRecord): void {
+    const { segStates, afterUpdateValues } = this.state;
+    const power = turnOn === 1 ? 1 : 0;
+    if (segStates['power'] !== power) segStates['power'] = undefined;
+    for (const key of ['setV', 'setI'] as const) {
+      const entry = afterUpdateValues[key];
+      if (entry && toRawValue(units, reportedNumbers[key], entry) !== raw[key]) afterUpdateValues[key] = undefined;
+    }
+  }
+
   /**
    * Sends a command to the chosen slaves, and then shows a toast. `getValue` returns the value in the units of a slave.
    * `registerNames` are the registers that the value is for.
    */
   private handleBatchConfirm(method: string, getValue: (units: Units) => number, registerNames?: RegisterName[]): void {
     for (const { address, units } of this.choice.getRecipients(registerNames)) {
+      this.timeSinceCommand = startStopwatch();
       const wasSent = this.send(method, [address, getValue(units)]);
       if (!wasSent) return;
     }

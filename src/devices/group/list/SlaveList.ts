@@ -139,7 +139,7 @@ export class SlaveList extends Screen<DeviceParams> {
     // As long as this flag is set, reports from the broker are ignored.
     if (transport === 2) this.link.lan.udpIsConnect = false;
     this.slaves.applyList(records, parseNumber(report['home_addr']));
-    this.batch.choice.updateSlaves(records);
+    this.batch.updateSlaves(records);
   }
 
   /**
