@@ -65,6 +65,8 @@ export interface Dialect {
   usesModelRules: boolean;
   /** Ranges and labels that are the same for all models of the family. */
   ruleOverrides?: Partial<ModelRules>;
+  /** Labels for all models except those that have a start and a stop temperature. */
+  setPointTitles?: Pick<ModelRules, 'setPointTitle' | 'hysteresisTitle'>;
   /** Whether a code in the status means that the sensor is faulty. */
   isSensorFault: (code: number) => boolean;
 }
@@ -161,7 +163,9 @@ export class ThermostatLink {
     return this.hasSensorFault ? 'INDEXWENDU01传感器异常' : undefined;
   }
   get rules(): ModelRules {
-    return { ...getModelRules(this.state.flags), ...this.dialect.ruleOverrides };
+    const { flags } = this.state;
+    const { setPointTitles, ruleOverrides } = this.dialect;
+    return { ...getModelRules(flags), ...(!flags.isNewVersion && setPointTitles), ...ruleOverrides };
   }
   get unitSign(): string {
     return this.dialect.ruleOverrides?.unitSign ?? getUnitSign(this.state.status);

@@ -22,8 +22,8 @@ const dialect: Dialect = {
   modelPosition: statusPositions.thermostat.model,
   firmwarePosition: statusPositions.thermostat.firmware,
   usesModelRules: true,
-  ruleOverrides: {
-    maxOffset: { C: 50, F: 90 },
+  ruleOverrides: { maxOffset: { C: 50, F: 90 } },
+  setPointTitles: {
     setPointTitle: { fixed: keepChinese('目标') },
     hysteresisTitle: { fixed: keepChinese('回差') },
   },

@@ -263,6 +263,16 @@ test.each<[ValueName, string, string]>([
   expect(takeOutcome()).toBe(result);
 });
 
+test.each<[Class<HeatCool | Programmed | RunLog>, Changes, string[]]>([
+  [Programmed, {}, ['目标', '回差']],
+  [Programmed, startStop, ['start temp', 'stop temp']],
+  [RunLog, startStop, ['start temp', 'stop temp']],
+  [HeatCool, startStop, ['Set temp', 'back temp']],
+])('%o with status %j calls its two temperatures %j', (Class, changes, titles) => {
+  const { fields } = openReporting(Class, changes);
+  expect((['setPoint', 'hysteresis'] as const).map(name => fields.getFieldConfig(name).title)).toEqual(titles);
+});
+
 test.each<[Class<HeatCool | Programmed | RunLog | Level>, Changes, string]>([
   [HeatCool, hot, '20℃'],
   [RunLog, fahrenheit, '18°F'],
