@@ -11,9 +11,6 @@ export const automaticMode = 0;
 export const manualMode = 1;
 export const smartMode = 2;
 
-/** Whether a fault code means that the temperature or the humidity is too high. */
-export const isHighAlarm = (fault: number): boolean => fault === 2 || fault === 4;
-
 /** The numbers that regulators and channels both report. The names are those in `statusPositions`. */
 interface StatusNumbers {
   /** The relay: 1 is on. */

@@ -23,7 +23,7 @@ import { RegulatorCommands, type CommandParam } from '../RegulatorCommands';
 import { Panel } from '../panel/Panel';
 import type { MultiChannelSettingsParams } from '../settings/MultiChannelSettings';
 import type { RegulatorParams } from '../single/Regulator';
-import { isHighAlarm, parseChannel } from '../status';
+import { parseChannel } from '../status';
 
 /** Each value is 1 or 0, and has the name of the command that sets it. */
 const parseControllerState = (info: unknown) => ({
@@ -117,7 +117,6 @@ export class MultiChannelController extends Screen<DeviceParams> {
       sendCommand,
       sendProgramCommand: sendCommand,
       sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, `[${ch},${value}]`),
-      isStartRefusedByFault: ({ fault, direction }) => isHighAlarm(fault) && direction !== 1,
       isControllerOff: () => this.controllerState.e_stop === 0,
       countdownRestarts: 'changed',
       idleTimeText: '--',

@@ -41,7 +41,7 @@ const samples: [Changes, (panel: Panel) => void, string, string?][] = [
   [{ power: 0, fault: 2 }, panel => panel.setMode(2), 'oprate 2'],
   [{}, panel => panel.toggleRelay(), 'relay 1'],
   [{ output: '1', shutdown: 1 }, panel => panel.toggleRelay(), 'relay 0'],
-  [{ fault: 2 }, panel => panel.toggleRelay(), 'relay 1', alarmToast],
+  [{ fault: 2 }, panel => panel.toggleRelay(), 'relay 1'],
   [{ fault: 4, direction: 1 }, panel => panel.toggleRelay(), 'relay 1'],
   [{ fault: 2, output: 1, shutdown: 1 }, panel => panel.toggleRelay(), 'relay 0'],
   [{ fault: 1, shutdown: 1 }, panel => panel.toggleRelay(), alarmToast, 'relay 1'],

@@ -27,8 +27,11 @@ export interface PanelOptions extends InchingOptions {
   sendCommand(method: string, value: CommandParam): void;
   /** Pauses, resumes or stops the running program or loop. */
   sendProgramCommand(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
-  /** Whether the user can't switch the relay on because of the present fault. Switching it off is always possible. */
-  isStartRefusedByFault(status: RegulatorStatus): boolean;
+  /**
+   * Whether the user can't switch the relay on because of the present fault. Switching it off is always possible. Without this
+   * function, no fault matters.
+   */
+  isStartRefusedByFault?(status: RegulatorStatus): boolean;
   /** Whether the whole controller is switched off. A channel doesn't report this. */
   isControllerOff?(): boolean;
   /** Whether the user can't change the direction from heating to cooling. */
@@ -116,7 +119,7 @@ export class Panel {
   /** Switches the relay. If that isn't possible at the moment, shows a toast with the reason. */
   toggleRelay(): void {
     const { status, options, screen } = this;
-    const isRefusedByFault = status.output !== 1 && options.isStartRefusedByFault(status);
+    const isRefusedByFault = status.output !== 1 && options.isStartRefusedByFault?.(status);
     if (isRefusedByFault) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else if (status.power === 0 || options.isControllerOff?.()) screen.toast(t('关机状态无法操作'), 1500);
     else toggleOptimistically(this.screen, status, 'output', newValue => options.sendCommand('relay', newValue));
