@@ -667,6 +667,7 @@ export const texts = {
   INDEXWENDU01通讯: ['Modbus', '通讯'],
   INDEXWENDU01通讯错误: ['Modbus error,Please check baud rate and address', '通讯异常,请检查波特率与地址是否与设备一致'],
   INDEXWENDU01选择波特率: ['Select BaudRate', '选择波特率'],
+  未发送单位变为: ['Not sent. The unit is now', '未发送，现在的单位是'],
   INDEXWENDU01处于报警状态: ['In alarm or emergency stop state, the relay cannot be operated', '处于报警或急停状态,无法操作继电器'],
   INDEXWENDU01启动温度: ['start temp', '开始温度'],
   INDEXWENDU01终止温度: ['stop temp', '停止温度'],

@@ -32,7 +32,8 @@ export class Channel {
     isShowJiaoZheng: false,
   });
   readonly range = new Draft<Range>({ start: undefined, end: undefined });
-  readonly offset = new Draft({ text: '' });
+  /** `unit` is the sign of the unit in which the user has typed the text. `undefined` if the user has typed nothing. */
+  readonly offset = new Draft({ text: '', unit: undefined as string | undefined });
   readonly schedules: Schedules;
 
   constructor(

@@ -8,6 +8,7 @@ import type { Inching } from '../kit/entry/Inching';
 import type { PendingEdit } from '../kit/entry/PendingEdit';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
+import { refuseOutdatedUnit } from '../kit/entry/refuseOutdatedUnit';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import type { DeviceLink } from '../kit/link/DeviceLink';
@@ -109,8 +110,11 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     return isTemperature && this.state.unit === 'F' ? 18 : 10;
   }
 
-  changeOffset({ offset }: Channel, text: string): void {
-    offset.changeSettings({ text: decimalTextFilter(text, { decimals: 1, negative: true }) });
+  changeOffset(channel: Channel, text: string): void {
+    channel.offset.changeSettings({
+      text: decimalTextFilter(text, { decimals: 1, negative: true }),
+      unit: channel.offset.changes.unit ?? this.getUnitSign(channel),
+    });
   }
 
   isOffsetInvalid(channel: Channel): boolean {
@@ -122,7 +126,11 @@ export abstract class ClimateController extends Screen<DeviceParams> {
    * runs: the overlay can't prevent a second tap, because it is below the dialog.
    */
   confirmOffset(channel: Channel): void {
-    if (this.busy.state.kaiGuanZheZhao || this.isOffsetInvalid(channel)) return;
+    if (this.busy.state.kaiGuanZheZhao) return;
+    const { unit } = channel.offset.changes;
+    if (unit !== undefined && refuseOutdatedUnit(this, unit, this.getUnitSign(channel)))
+      return channel.offset.clearChanges();
+    if (this.isOffsetInvalid(channel)) return;
     const offset = formatNumberForCommand(channel.offset.values.text);
     if (offset !== undefined) return channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
     channel.offset.clearChanges();

@@ -92,6 +92,7 @@ export class PianoController extends ClimateController {
       if (field === 'otp') this.setstartendtemp(number);
       else this.setstartendrh(field, number);
     },
+    getUnit: field => this.getUnitSign(field === 'otp' ? this.temperature : this.humidity),
     onMissingNumber: () => this.showNotANumberToast(),
   });
 

@@ -3,6 +3,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { KeypadOptions } from '../../../widgets/keypad/WenDuKeyboard';
 import { formatNumberForCommand } from './numberText';
+import { refuseOutdatedUnit } from './refuseOutdatedUnit';
 
 /** If `value` isn't a number, the keypad opens empty. */
 export interface KeypadRequest extends KeypadOptions {
@@ -19,10 +20,21 @@ export interface KeypadRequest extends KeypadOptions {
 
 export class Keypad {
   readonly state = observableState<{ request: KeypadRequest | undefined }>({ request: undefined });
+  /** Creates the request with the present unit. */
+  private createRequest?: () => KeypadRequest;
 
   constructor(private readonly screen: Screen) {}
 
-  open(request: KeypadRequest): void {
+  /**
+   * Pass a function if the unit can change while the keypad is open. A number in the old unit is then not sent. Instead, the
+   * keypad opens again with the new unit.
+   */
+  open(request: KeypadRequest | (() => KeypadRequest)): void {
+    this.createRequest = typeof request === 'function' ? request : () => request;
+    this.show(this.createRequest());
+  }
+
+  private show(request: KeypadRequest): void {
     const isNumber = formatNumberForCommand(request.value ?? '') !== undefined;
     this.state.request = { ...request, value: isNumber ? request.value : '' };
   }
@@ -35,6 +47,10 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
+    const presentRequest = this.createRequest?.();
+    // If there are two units, the user has chosen the one of the number.
+    if (presentRequest && !request.units && refuseOutdatedUnit(this.screen, request.unit, presentRequest.unit))
+      return this.show({ ...presentRequest, value: '' });
     const number = formatNumberForCommand(typed);
     if (request.validate?.(number) === false) return;
     this.close();

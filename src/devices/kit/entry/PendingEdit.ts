@@ -8,6 +8,7 @@ import { startStopwatch } from '../../../platform/timers';
 import { clamp } from '../../../shell/clamp';
 import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
+import { refuseOutdatedUnit } from './refuseOutdatedUnit';
 
 /** The filter's result if it refuses the typed text. The field shows `restoredText` instead, which is not sent. */
 export interface RejectedText {
@@ -42,6 +43,8 @@ export class PendingEdit<Key extends string = string> {
   });
   /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
   private isTyped = false;
+  /** The unit of the present field when the user started to edit it. */
+  private typedUnit?: string;
   /** What the user has typed in the present field, if the last key was refused. */
   private refusedText?: string;
   /** Returns the time since the last key in the present field, in ms. */
@@ -56,6 +59,8 @@ export class PendingEdit<Key extends string = string> {
       filter(key: Key, text: string): string | RejectedText;
       /** Sends the number, which has the decimals that were typed. */
       commit(key: Key, number: string): void;
+      /** Returns the present unit of a field. A number is not sent if this has changed since the user started to edit. */
+      getUnit?(key: Key): string;
       /** Runs instead of `commit` if the text contains no number, for example to show a message. */
       onMissingNumber?(): void;
     },
@@ -78,6 +83,7 @@ export class PendingEdit<Key extends string = string> {
     if (this.state.dangQianBianJiXiang === key) return;
     this.commit();
     this.isTyped = false;
+    this.typedUnit = this.handlers.getUnit?.(key);
     this.refusedText = undefined;
     this.timeSinceKey = () => Infinity;
     this.shortestPause = Infinity;
@@ -134,7 +140,7 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.discard(key);
-    if (!this.isTyped) return;
+    if (!this.isTyped || refuseOutdatedUnit(this.screen, this.typedUnit, this.handlers.getUnit?.(key))) return;
     const number = formatNumberForCommand(text);
     if (number === undefined) return this.handlers.onMissingNumber?.();
     // Alert here, because `DeviceLink` only does so during a tap, and the keyboard may also close without one.

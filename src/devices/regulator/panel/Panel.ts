@@ -167,12 +167,12 @@ export class Panel {
   openKeypad(name: ValueName, value: number): void {
     const { method, ...keypadLimits } = valueDefinitions[name];
     const { keypad, ranges } = this.options;
-    keypad.open({
+    keypad.open(() => ({
       ...keypadLimits,
       ...this.describeValue(name, value),
       range: ranges?.[name],
       send: text => this.options.sendCommand(method, text),
-    });
+    }));
   }
 
   openList(name: ListName): void {

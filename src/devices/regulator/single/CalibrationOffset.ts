@@ -3,8 +3,10 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
+import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { shiftDecimalPoint } from '../../kit/readings/decimals';
 import { parseNumber } from '../../kit/readings/parseNumber';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 
 export class CalibrationOffset {
   readonly state = observableState({
@@ -14,6 +16,8 @@ export class CalibrationOffset {
   readonly form = new Draft({
     /** The calibration offset. Empty until the device reports it. */
     jiaoZhengWenDu: '',
+    /** The sign of the unit in which the user has typed the offset. `undefined` if the user has typed nothing. */
+    unit: undefined as string | undefined,
   });
 
   constructor(
@@ -21,6 +25,10 @@ export class CalibrationOffset {
     private readonly getUnit: () => string | undefined,
     private readonly send: (offset: string) => void,
   ) {}
+
+  private get unitSign(): string {
+    return unitSymbol(this.getUnit(), '℉', '');
+  }
 
   /** The largest offset, whether positive or negative. */
   get maxOffset(): number {
@@ -42,10 +50,15 @@ export class CalibrationOffset {
   }
 
   changeOffset(text: string): void {
-    this.form.changeSettings({ jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }) });
+    this.form.changeSettings({
+      jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }),
+      unit: this.form.changes.unit ?? this.unitSign,
+    });
   }
 
   confirm(): void {
+    const { unit } = this.form.changes;
+    if (unit !== undefined && refuseOutdatedUnit(this.screen, unit, this.unitSign)) return this.form.clearChanges();
     if (this.isTooLarge) return;
     const offset = formatNumberForCommand(this.form.values.jiaoZhengWenDu);
     if (offset === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));

@@ -40,6 +40,7 @@ export class Fields<Key extends string> {
     this.pendingEdit = new PendingEdit<Key>(screen, {
       filter: (key, text) => this.filterText(getFieldConfig(key), text),
       commit: (key, number) => this.checkAndSend(getFieldConfig(key), number),
+      getUnit: key => getFieldConfig(key).unit,
       onMissingNumber: () => this.showEmptyToast(),
     });
   }

@@ -2,7 +2,7 @@
 import type { Screen } from '../../../navigation/Screen';
 import { keepChinese, t } from '../../../shell/i18n';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
-import { Keypad } from '../../kit/entry/Keypad';
+import { Keypad, type KeypadRequest } from '../../kit/entry/Keypad';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { type Range, labelText, type Label } from '../link/models';
 import { getUnit } from '../link/status';
@@ -83,10 +83,13 @@ export class Values {
   }
 
   openKeypad(name: ValueName): void {
-    if (!this.canEdit(name)) return;
+    if (this.canEdit(name)) this.keypad.open(() => this.createKeypadRequest(name));
+  }
+
+  private createKeypadRequest(name: ValueName): KeypadRequest {
     const { method, title, range, ...keypadOptions } = this.getValueConfig(name);
     const [min, max, errorText] = range;
-    this.keypad.open({
+    return {
       ...keypadOptions,
       title: labelText(title),
       value: this.getReportedText(name),
@@ -95,6 +98,6 @@ export class Values {
         const optimisticChanges = name === 'address' ? { tongXunYiChang: false } : {};
         showOptimistically(this.link.state, optimisticChanges, () => this.link.wenDuSheBeiSet(method, typed));
       },
-    });
+    };
   }
 }
