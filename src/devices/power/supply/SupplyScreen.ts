@@ -214,7 +214,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   editRegister(name: EditableRegister): void {
     if (!this.hasReported) return;
     this.state.dangQianBianJiXiang = undefined;
-    this.keypad.open(createRegisterKeypad(this.state.supply, name, raw => this.sBaoHu(name, raw)));
+    this.keypad.open(() => createRegisterKeypad(this.state.supply, name, raw => this.sBaoHu(name, raw)));
   }
 
   /**
