@@ -6,6 +6,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
+import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { getStartOfMinute, isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
@@ -13,6 +14,7 @@ import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from '
 import {
   toComparableText,
   createChangedSlot,
+  parseReportedUnit,
   type ScheduleParams,
   type SlotChanges,
   type TempReserveSlot,
@@ -44,6 +46,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   readonly state;
   private readonly listedSlot = this.params.value!;
   private readonly openedAt = getStartOfMinute();
+  /** The sign of the device's unit. It differs from that in `kind` if somebody has changed the unit. */
+  private presentUnit: string;
   /** The last valid texts of the two inputs. */
   private value: Pair<string>;
   /**
@@ -68,14 +72,24 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       this.link.publish(this.topics.toDevice, messages.findtempFromEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
     },
-    reportHandlers: { [this.topics.fromDevice]: { list: ({ alarm }) => this.onSlotList(alarm) } },
+    reportHandlers: {
+      [this.topics.fromDevice]: { list: ({ alarm }) => this.onSlotList(alarm) },
+      [`PROWT${this.params.macAddress}`]: report => {
+        const unit = parseReportedUnit(report);
+        if (unit) this.presentUnit = this.createKind({ ...this.params, unit }).unit;
+      },
+    },
   });
 
-  constructor(navigation: ScreenNavigation<SlotEditorParams>, createKind: CreateSlotKind) {
+  constructor(
+    navigation: ScreenNavigation<SlotEditorParams>,
+    private readonly createKind: CreateSlotKind,
+  ) {
     super(navigation);
     const { start, end, mode, first, second, weekMask } = this.listedSlot;
     const now = Date.now();
     this.kind = createKind(this.params);
+    this.presentUnit = this.kind.unit;
     this.value = [formatSlotValue(first, this.kind, this.params), formatSlotValue(second, this.kind, this.params)];
     this.state = observableState({
       /** Whether the slot runs only once. */
@@ -180,8 +194,16 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.delayCommandEvenIfClosed(1500, () => this.updateWenKong());
   }
 
-  /** "Update the temperature control": sends the slot, unless an input was rejected and not corrected. */
+  /**
+   * "Update the temperature control": sends the slot, unless an input was rejected and not corrected. If the unit has changed,
+   * sends nothing and closes, because the list below has the converted slot.
+   */
   private updateWenKong(): void {
+    if (refuseOutdatedUnit(this, this.kind.unit, this.presentUnit)) {
+      this.state.waitModalShow = false;
+      this.runAfter(2500, () => this.navigation.close());
+      return;
+    }
     const [rejection] = this.rejectedInputs.values();
     if (rejection !== undefined) {
       this.rejectedInputs.clear();

@@ -9,6 +9,7 @@ import type { CardLines } from '../EntryCard';
 import { endLabel, type CreateSlotKind, formatSlotValue, type SlotKind, startLabel } from './slotKinds';
 import {
   createChangedSlot,
+  parseReportedUnit,
   parseSlots,
   type ScheduleParams,
   type SlotChanges,
@@ -23,10 +24,13 @@ export class SlotList extends Screen<ScheduleParams> {
   readonly state = observableState({
     /** `undefined` until the device sends it. */
     list: undefined as TempReserveSlot[] | undefined,
+    /** The unit of the listed slots. */
+    unit: this.params.unit,
   });
+  /** The unit of the next list. The device converts its slots when somebody changes the unit. */
+  private presentUnit = this.params.unit;
   readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.findtemp()));
   readonly busy = new BusyOverlay(this);
-  private readonly kind: SlotKind;
   private readonly topics = getScheduleTopics(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
@@ -38,8 +42,15 @@ export class SlotList extends Screen<ScheduleParams> {
     needsData: () => !this.state.list,
     reportHandlers: {
       ...onlineReportHandler(this.params.macAddress ?? ''),
+      [`PROWT${this.params.macAddress}`]: report => {
+        const unit = parseReportedUnit(report);
+        if (!unit || unit === this.presentUnit) return;
+        this.presentUnit = unit;
+        this.findtemp();
+      },
       [this.topics.fromDevice]: {
         list: ({ alarm }) => {
+          this.state.unit = this.presentUnit;
           // A message without the array says nothing about the slots, so keep the known ones.
           this.state.list = Array.isArray(alarm) ? parseSlots(alarm) : (this.state.list ?? []);
           this.listRequest.stopWaiting();
@@ -49,9 +60,15 @@ export class SlotList extends Screen<ScheduleParams> {
     },
   });
 
-  constructor(navigation: ScreenNavigation<ScheduleParams>, createKind: CreateSlotKind) {
+  constructor(
+    navigation: ScreenNavigation<ScheduleParams>,
+    private readonly createKind: CreateSlotKind,
+  ) {
     super(navigation);
-    this.kind = createKind(this.params);
+  }
+
+  private get kind(): SlotKind {
+    return this.createKind({ ...this.params, unit: this.state.unit });
   }
 
   protected override onOpen(): void {
@@ -87,7 +104,7 @@ export class SlotList extends Screen<ScheduleParams> {
   }
 
   editSlot(value: TempReserveSlot): void {
-    this.navigation.navigate(this.kind.editorRoute, { ...this.params, value });
+    this.navigation.navigate(this.kind.editorRoute, { ...this.params, unit: this.state.unit, value });
   }
 
   formatSlotLines({ start, end, weekMask, mode, first, second }: TempReserveSlot): CardLines {

@@ -1,7 +1,9 @@
 /** Parses the slots of the schedule that a device stores, and formats the messages that query and change them. */
 import { DateUtils } from '../../../shell/dates';
+import type { Report } from '../../../shell/links/report';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { equalsCode } from '../../kit/readings/readings';
+import { equalsCode, itemAt } from '../../kit/readings/readings';
+import { statusPositions } from '../../kit/readings/statusPositions';
 
 /** Route parameters of the lists and the editors. */
 export interface ScheduleParams {
@@ -105,6 +107,12 @@ export const getScheduleTopics = (macAddress = '') => ({
   toDevice: `ServerProducerToClient${macAddress}`,
   fromDevice: `ClientProducerToServer${macAddress}`,
 });
+
+/** Returns the unit in a thermostat's status. `undefined` for other reports and other devices. */
+export function parseReportedUnit({ param }: Report): 'C' | 'F' | undefined {
+  const unit = itemAt(param, statusPositions.thermostat.unit);
+  return unit === 'C' || unit === 'F' ? unit : undefined;
+}
 
 /**
  * "findtemp" queries the list of slots, and "addtemp" changes a slot. The device replies to both with the list of all

@@ -452,6 +452,28 @@ describe('the editor', () => {
     expect([toasts.middle?.text, navigation.closeCount]).toEqual(['The operation was successful', 1]);
   });
 
+  test('sends nothing if somebody else has changed the unit, and closes. The list shows the converted slots', () => {
+    const list = openList('temperature');
+    const { navigation, submit } = openEditor('temperature', slot);
+    const formatValues = () =>
+      list
+        .formatSlotLines(list.state.list![0]!)
+        .at(-1)!
+        .map(({ value }) => value);
+    deliverSlots([slot]);
+    takeSentTexts();
+    broker.deliver('PROWTM', '{"ERR":0,"param":[0,"A",2,77,"F"]}');
+    expect([takeSentTexts(), formatValues()]).toEqual([
+      [`{"method":"findtemp", "time":${now}}`],
+      ['Heat', '25.0℃', '2.0℃'],
+    ]);
+    deliverSlots([slot.with(3, 770).with(4, 36)]);
+    expect(formatValues()).toEqual(['Heat', '77.0℉', '3.6℉']);
+    expect([submit(), toasts.middle?.text]).toEqual([undefined, 'Not sent. The unit is now ℉']);
+    vi.advanceTimersByTime(2500);
+    expect(navigation.closeCount).toBe(1);
+  });
+
   test('stays open if the user has changed something after Submit', () => {
     const { screen, navigation, submit } = openEditor('temperature', slot);
     const written = submit();
