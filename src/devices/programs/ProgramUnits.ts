@@ -5,6 +5,8 @@ import { unitSymbol } from '../kit/readings/temperatureUnits';
 import { getRegisterDecimals } from '../kit/readings/registers';
 import { SupplyUnits } from '../kit/readings/SupplyUnits';
 import { AiListType, type EntryCount, parseEntryCount } from '../kit/readings/entryCounts';
+import { toShortText } from '../kit/readings/readings';
+import { statusPositions } from '../kit/readings/statusPositions';
 import type { ProgramParams } from './deviceFamily';
 
 export class ProgramUnits {
@@ -40,6 +42,11 @@ export class ProgramUnits {
   /** Reads the number of actions from a reply to "rAiTotal". */
   readonly updateActionCount = (pairs: unknown[]): void => {
     this.state.count = parseEntryCount(pairs, AiListType.actions) ?? this.state.count;
+  };
+
+  /** Reads the unit from the status of a regulator. Somebody else may change it at any time. */
+  readonly updateUnit = (status: unknown[]): void => {
+    this.state.unit = toShortText(status[statusPositions.regulator.unit]) ?? this.state.unit;
   };
 
   /** The parameters for the program screens that this screen opens. */

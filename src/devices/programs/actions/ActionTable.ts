@@ -6,6 +6,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { startStopwatch } from '../../../platform/timers';
 import { joinTexts, t } from '../../../shell/i18n';
 import { askToConfirm } from '../../kit/entry/askToConfirm';
+import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
@@ -103,6 +104,8 @@ export class ActionTable extends Screen<ProgramParams> {
   readonly editing = new NumberFieldEditing(this);
   private readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;
+  /** The unit when the table opened, or at the last attempt to save a row. */
+  private shownUnit = this.units.unitSymbol;
   private lastKey = 0;
   /** Sent one after the other, because each can change the positions of the other rows. */
   private pendingCommands: readonly PendingCommand[] = [];
@@ -121,6 +124,7 @@ export class ActionTable extends Screen<ProgramParams> {
       replyHandlers: {
         wListAction: reply => this.handleReply(reply, true),
         dAiList: reply => this.handleReply(reply, false),
+        tm_return: this.units.updateUnit,
       },
     });
   }
@@ -244,6 +248,9 @@ export class ActionTable extends Screen<ProgramParams> {
 
   saveAction({ key, cells }: Action): void {
     this.editing.finishEditing();
+    const typedUnit = this.shownUnit;
+    this.shownUnit = this.units.unitSymbol;
+    if (refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
     const values = cells.map(({ value }) => value);
     if (this.editing.checkBeforeSaving(cells)) this.queueCommand(key, values);
   }

@@ -1,6 +1,7 @@
 /** Edits a new or existing program of any kind, and closes when the device has stored it. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { roundDecimal } from '../../kit/readings/decimals';
 import type { NumberFieldSpec, ProgramKind } from '../kinds/ProgramKind';
 import { createProgram, type NumberFieldName, type Program, type TimeFieldName } from '../kinds/program';
@@ -20,6 +21,8 @@ export class ProgramEditor extends Screen<EditorParams> {
   readonly units = new ProgramUnits(this);
   readonly editing = new NumberFieldEditing(this);
   readonly curve: CurveDraft | undefined;
+  /** The unit when the editor opened, or at the last tap on "Save". */
+  private shownUnit = this.units.unitSymbol;
   private readonly numberDrafts = new Map<NumberFieldName, NumberDraft>();
   readonly saver: ProgramSaver;
 
@@ -36,7 +39,7 @@ export class ProgramEditor extends Screen<EditorParams> {
         fieldName,
         new NumberDraft(item[fieldName] ?? NaN, () => this.getNumberField(fieldName).rule),
       );
-    this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units.updateActionCount);
+    this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units);
   }
 
   protected override onOpen() {
@@ -91,6 +94,9 @@ export class ProgramEditor extends Screen<EditorParams> {
   save(): void {
     const { curve, editing, numberDrafts } = this;
     editing.finishEditing();
+    const typedUnit = this.shownUnit;
+    this.shownUnit = this.units.unitSymbol;
+    if (refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
     if (curve?.validationError) return this.toast(t(curve.validationError));
     const { origin, executionTime, stopTime } = this.state.program;
     // An interval with equal times never runs. Both are the present time until the user selects another one.

@@ -13,6 +13,7 @@ import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 import type { ProgramKind } from '../kinds/ProgramKind';
 import { getChangedValues, findFreeId, type Program, parseProgram, buildRow } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
+import type { ProgramUnits } from '../ProgramUnits';
 import type { ProgramParams } from '../deviceFamily';
 
 export interface EditorParams extends ProgramParams {
@@ -67,7 +68,7 @@ export class ProgramSaver {
     private readonly kind: ProgramKind,
     /** Returns the program as it is in the editor now. */
     private readonly getEditedProgram: () => Program,
-    onCounts: (param: unknown[]) => void,
+    units: ProgramUnits,
   ) {
     this.busy = new BusyOverlay(screen);
     this.usedIds = new Set(screen.params.usedIds);
@@ -78,7 +79,11 @@ export class ProgramSaver {
     this.link = new ProgramLink(screen, kind.family, {
       tag: `${kind.methods.write} editor`,
       onList: rows => this.applyList(rows),
-      replyHandlers: { [kind.methods.write]: param => this.handleWriteReply(param), rAiTotal: onCounts },
+      replyHandlers: {
+        [kind.methods.write]: param => this.handleWriteReply(param),
+        rAiTotal: units.updateActionCount,
+        tm_return: units.updateUnit,
+      },
     });
   }
 

@@ -78,6 +78,7 @@ export class ProgramList extends Screen<ListParams> {
           if (equalsCode(type, kind.type)) this.handleDeleteReply(parseNumber(id));
         },
         rAiTotal: this.units.updateActionCount,
+        tm_return: this.units.updateUnit,
         AiStatus: () => {
           const wasExpected = this.markAnswered('AiStatus');
           if (wasExpected) this.responseTimer?.hide();

@@ -1,0 +1,132 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import { PianoController } from './devices/climate/PianoController';
+import type { Keypad } from './devices/kit/entry/Keypad';
+import { SecondGenerationSupply } from './devices/power/supply/SecondGenerationSupply';
+import type { DeviceParams } from './devices/record';
+import { MultiChannelController } from './devices/regulator/multi/MultiChannelController';
+import { Regulator } from './devices/regulator/single/Regulator';
+import { BaseThermostat, SecondThermostat } from './devices/thermostat/Thermostat';
+import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
+import { ProgramThermostat } from './devices/thermostat/variants/ProgramThermostat';
+import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
+import type { ScreenNavigation, Screen } from './navigation/Screen';
+import { mockBackEnd, mockKeyboard, openDeviceScreen, takeBrokerCalls } from './testing/mocks';
+import { mac, openProgramEditor, sendReport, setUpProgramTests } from './testing/programs';
+import { mockBluetooth, mockLan } from './testing/radios';
+import { createChannelReport, createDeviceReport } from './testing/regulator';
+import { toasts } from './widgets/overlay/overlays';
+
+type Unit = 'C' | 'F';
+/** How a user enters the number 7. `type` and `confirm` run again after the app has refused the number. */
+interface Entry {
+  start?: () => void;
+  type?: () => void;
+  confirm: () => void;
+}
+
+setUpProgramTests();
+let hideKeyboard: () => void;
+beforeEach(() => {
+  mockBluetooth();
+  mockLan();
+  mockBackEnd({
+    '/api/device/getAllDingShi': { result: [] },
+    '/api/userDevice/getDeviceShareUsers': { result: [] },
+  });
+  hideKeyboard = mockKeyboard();
+});
+
+const open =
+  <S extends Screen, Params extends DeviceParams>(
+    Class: new (navigation: ScreenNavigation<Params>) => S,
+    report: (unit: Unit) => object,
+    getEntry: (screen: S) => Entry,
+  ) =>
+  () => ({ entry: getEntry(openDeviceScreen(Class, { macAddress: mac })), report });
+
+const inKeypad = (keypad: Keypad, start: () => void): Entry => ({ start, confirm: () => keypad.handleConfirm('7') });
+const inField = (type: () => void): Entry => ({ type, confirm: () => hideKeyboard() });
+
+// prettier-ignore
+const reportThermostat = (unit: Unit) =>
+  ({ ERR: 0, param: [0, 'A', 2, 21, unit, 'H', 25, 2, 0, 30, 0, 60, 1, 5, 1, 0, 5, 1, 0, 0, 7, 0, 9600, 1, 9, 108, 40] });
+const reportRegulator = (unit: Unit) => createDeviceReport({ unit });
+const reportChannels = (unit: Unit) => ({ method: 'front', info: [1, 1, 0], param: [createChannelReport({ unit })] });
+const reportPiano = (unit: Unit) => ({ param: ['A', unit, 0, 210, 250, 5, 0, 0, 0, 550, 600, 450, 0, 0, 0, 0, 0] });
+const reportSupply = (unit: Unit) => ({
+  method: 'pw_return',
+  ERR: 0,
+  param: Object.assign(Array<number>(41).fill(1), { 17: Number(unit === 'F') }),
+});
+
+const entries = {
+  'thermostat, set point': open(BaseThermostat, reportThermostat, ({ values }) =>
+    inKeypad(values.keypad, () => values.openKeypad('setPoint')),
+  ),
+  'second thermostat, alarm': open(SecondThermostat, reportThermostat, ({ values }) =>
+    inKeypad(values.keypad, () => values.openKeypad('high')),
+  ),
+  'heat-and-cool thermostat': open(HeatCoolThermostat, reportThermostat, ({ fields }) =>
+    inField(() => fields.pendingEdit.changeText('setPoint', '7')),
+  ),
+  'program thermostat': open(ProgramThermostat, reportThermostat, ({ fields }) =>
+    inField(() => fields.pendingEdit.changeText('preAlarm', '7')),
+  ),
+  'relay thermostat': open(RunLogThermostat, reportThermostat, ({ fields }) =>
+    inField(() => fields.pendingEdit.changeText('hysteresis', '7')),
+  ),
+  'regulator, alarm': open(Regulator, reportRegulator, ({ panel, keypad }) =>
+    inKeypad(keypad, () => panel.openKeypad('high', 30)),
+  ),
+  'regulator, calibration': open(Regulator, reportRegulator, ({ offset }) => ({
+    start: () => offset.open(),
+    type: () => offset.changeOffset('7'),
+    confirm: () => offset.confirm(),
+  })),
+  channel: open(MultiChannelController, reportChannels, ({ state, keypad }) =>
+    inKeypad(keypad, () => state.panels[0]!.openKeypad('first', 20)),
+  ),
+  'piano controller': open(PianoController, reportPiano, ({ pendingEdit }) =>
+    inField(() => pendingEdit.changeText('otp', '7')),
+  ),
+  'piano controller, calibration': open(PianoController, reportPiano, screen => ({
+    start: () => screen.temperature.openOffsetDialog(),
+    type: () => screen.changeOffset(screen.temperature, '7'),
+    confirm: () => screen.confirmOffset(screen.temperature),
+  })),
+  'power supply': open(SecondGenerationSupply, reportSupply, screen =>
+    inKeypad(screen.keypad, () => screen.editRegister('S-OTP')),
+  ),
+  'program of a regulator': (unit: Unit) => {
+    const editor = openProgramEditor('regulatorIntervals', { unit });
+    const entry: Entry = { confirm: () => editor.save() };
+    return { entry, report: reportRegulator };
+  },
+};
+
+test.each(Object.entries(entries))(
+  'sends no number if somebody else has changed the unit since the user started to type: %s',
+  (_, openScreen) => {
+    for (const [unitBefore, presentUnit] of [
+      ['F', 'C'],
+      ['C', 'F'],
+    ] as const) {
+      const { entry, report } = openScreen(unitBefore);
+      const confirm = () => {
+        takeBrokerCalls(mac);
+        Object.assign(toasts, { top: undefined, middle: undefined });
+        entry.confirm();
+        return [takeBrokerCalls(mac).length, (toasts.top ?? toasts.middle)?.text];
+      };
+      sendReport(report(unitBefore));
+      entry.start?.();
+      entry.type?.();
+      sendReport(report(presentUnit));
+      const message = expect.stringMatching(presentUnit === 'C' ? /^Not sent.* (℃|ºC)$/ : /^Not sent.* (℉|°F|ºF)$/);
+      expect(confirm()).toEqual([0, message]);
+      entry.type?.();
+      expect(confirm()).toEqual([1, undefined]);
+    }
+  },
+);
