@@ -3,14 +3,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { PianoController } from './devices/climate/PianoController';
 import type { Keypad } from './devices/kit/entry/Keypad';
 import { SecondGenerationSupply } from './devices/power/supply/SecondGenerationSupply';
-import type { DeviceParams } from './devices/record';
 import { MultiChannelController } from './devices/regulator/multi/MultiChannelController';
 import { Regulator } from './devices/regulator/single/Regulator';
 import { BaseThermostat, SecondThermostat } from './devices/thermostat/Thermostat';
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { ProgramThermostat } from './devices/thermostat/variants/ProgramThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import type { ScreenNavigation, Screen } from './navigation/Screen';
 import { mockBackEnd, mockKeyboard, openDeviceScreen, takeBrokerCalls } from './testing/mocks';
 import { mac, openProgramEditor, sendReport, setUpProgramTests } from './testing/programs';
 import { mockBluetooth, mockLan } from './testing/radios';
@@ -37,14 +35,7 @@ beforeEach(() => {
   hideKeyboard = mockKeyboard();
 });
 
-const open =
-  <S extends Screen, Params extends DeviceParams>(
-    Class: new (navigation: ScreenNavigation<Params>) => S,
-    report: (unit: Unit) => object,
-    getEntry: (screen: S) => Entry,
-  ) =>
-  () => ({ entry: getEntry(openDeviceScreen(Class, { macAddress: mac })), report });
-
+const record = { macAddress: mac };
 const inKeypad = (keypad: Keypad, start: () => void): Entry => ({ start, confirm: () => keypad.handleConfirm('7') });
 const inField = (type: () => void): Entry => ({ type, confirm: () => hideKeyboard() });
 
@@ -60,59 +51,106 @@ const reportSupply = (unit: Unit) => ({
   param: Object.assign(Array<number>(41).fill(1), { 17: Number(unit === 'F') }),
 });
 
-const entries = {
-  'thermostat, set point': open(BaseThermostat, reportThermostat, ({ values }) =>
-    inKeypad(values.keypad, () => values.openKeypad('setPoint')),
-  ),
-  'second thermostat, alarm': open(SecondThermostat, reportThermostat, ({ values }) =>
-    inKeypad(values.keypad, () => values.openKeypad('high')),
-  ),
-  'heat-and-cool thermostat': open(HeatCoolThermostat, reportThermostat, ({ fields }) =>
-    inField(() => fields.pendingEdit.changeText('setPoint', '7')),
-  ),
-  'program thermostat': open(ProgramThermostat, reportThermostat, ({ fields }) =>
-    inField(() => fields.pendingEdit.changeText('preAlarm', '7')),
-  ),
-  'relay thermostat': open(RunLogThermostat, reportThermostat, ({ fields }) =>
-    inField(() => fields.pendingEdit.changeText('hysteresis', '7')),
-  ),
-  'regulator, alarm': open(Regulator, reportRegulator, ({ panel, keypad }) =>
-    inKeypad(keypad, () => panel.openKeypad('high', 30)),
-  ),
-  'regulator, calibration': open(Regulator, reportRegulator, ({ offset }) => ({
-    start: () => offset.open(),
-    type: () => offset.changeOffset('7'),
-    confirm: () => offset.confirm(),
-  })),
-  channel: open(MultiChannelController, reportChannels, ({ state, keypad }) =>
-    inKeypad(keypad, () => state.panels[0]!.openKeypad('first', 20)),
-  ),
-  'piano controller': open(PianoController, reportPiano, ({ pendingEdit }) =>
-    inField(() => pendingEdit.changeText('otp', '7')),
-  ),
-  'piano controller, calibration': open(PianoController, reportPiano, screen => ({
-    start: () => screen.temperature.openOffsetDialog(),
-    type: () => screen.changeOffset(screen.temperature, '7'),
-    confirm: () => screen.confirmOffset(screen.temperature),
-  })),
-  'power supply': open(SecondGenerationSupply, reportSupply, screen =>
-    inKeypad(screen.keypad, () => screen.editRegister('S-OTP')),
-  ),
-  'program of a regulator': (unit: Unit) => {
-    const editor = openProgramEditor('regulatorIntervals', { unit });
-    const entry: Entry = { confirm: () => editor.save() };
-    return { entry, report: reportRegulator };
-  },
+/** The status that the device reports, and a function that opens its screen. */
+const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit) => Entry]> = {
+  'thermostat, set point': [
+    reportThermostat,
+    () => {
+      const { values } = openDeviceScreen(BaseThermostat, record);
+      return inKeypad(values.keypad, () => values.openKeypad('setPoint'));
+    },
+  ],
+  'second thermostat, alarm': [
+    reportThermostat,
+    () => {
+      const { values } = openDeviceScreen(SecondThermostat, record);
+      return inKeypad(values.keypad, () => values.openKeypad('high'));
+    },
+  ],
+  'heat-and-cool thermostat': [
+    reportThermostat,
+    () => {
+      const { fields } = openDeviceScreen(HeatCoolThermostat, record);
+      return inField(() => fields.pendingEdit.changeText('setPoint', '7'));
+    },
+  ],
+  'program thermostat': [
+    reportThermostat,
+    () => {
+      const { fields } = openDeviceScreen(ProgramThermostat, record);
+      return inField(() => fields.pendingEdit.changeText('preAlarm', '7'));
+    },
+  ],
+  'relay thermostat': [
+    reportThermostat,
+    () => {
+      const { fields } = openDeviceScreen(RunLogThermostat, record);
+      return inField(() => fields.pendingEdit.changeText('hysteresis', '7'));
+    },
+  ],
+  'regulator, alarm': [
+    reportRegulator,
+    () => {
+      const { panel, keypad } = openDeviceScreen(Regulator, record);
+      return inKeypad(keypad, () => panel.openKeypad('high', 30));
+    },
+  ],
+  'regulator, calibration': [
+    reportRegulator,
+    () => {
+      const { offset } = openDeviceScreen(Regulator, record);
+      return { start: () => offset.open(), type: () => offset.changeOffset('7'), confirm: () => offset.confirm() };
+    },
+  ],
+  channel: [
+    reportChannels,
+    () => {
+      const { state, keypad } = openDeviceScreen(MultiChannelController, record);
+      return inKeypad(keypad, () => state.panels[0]!.openKeypad('first', 20));
+    },
+  ],
+  'piano controller': [
+    reportPiano,
+    () => {
+      const { pendingEdit } = openDeviceScreen(PianoController, record);
+      return inField(() => pendingEdit.changeText('otp', '7'));
+    },
+  ],
+  'piano controller, calibration': [
+    reportPiano,
+    () => {
+      const screen = openDeviceScreen(PianoController, record);
+      return {
+        start: () => screen.temperature.openOffsetDialog(),
+        type: () => screen.changeOffset(screen.temperature, '7'),
+        confirm: () => screen.confirmOffset(screen.temperature),
+      };
+    },
+  ],
+  'power supply': [
+    reportSupply,
+    () => {
+      const screen = openDeviceScreen(SecondGenerationSupply, record);
+      return inKeypad(screen.keypad, () => screen.editRegister('S-OTP'));
+    },
+  ],
+  'program of a regulator': [
+    reportRegulator,
+    unit => {
+      const editor = openProgramEditor('regulatorIntervals', { unit });
+      return { confirm: () => editor.save() };
+    },
+  ],
 };
 
 test.each(Object.entries(entries))(
   'sends no number if somebody else has changed the unit since the user started to type: %s',
-  (_, openScreen) => {
+  (_, [report, open]) => {
     for (const [unitBefore, presentUnit] of [
       ['F', 'C'],
       ['C', 'F'],
     ] as const) {
-      const { entry, report } = openScreen(unitBefore);
+      const entry = open(unitBefore);
       const confirm = () => {
         takeBrokerCalls(mac);
         Object.assign(toasts, { top: undefined, middle: undefined });
