@@ -140,6 +140,33 @@ test.concurrent('the city, the time zone, the night light and the settings of a 
   expect(desk.errors).toEqual([]);
 });
 
+test.concurrent.for([
+  { language: 'en', width: 390, info: 'Moderate to heavy rain', wdir: 'NNW' },
+  { language: 'zh', width: 320, info: '雷阵雨伴有冰雹', wdir: '无持续风向' },
+] as const)(
+  'the controls of a clock stay in place when the forecast arrives late ($language, $width pixels)',
+  async ({ info, wdir, ...options }) => {
+    const { page, ...desk } = await openAppAsOwner(options);
+    let sendForecast = () => {};
+    const isForecastAllowed = new Promise<void>(resolve => (sendForecast = resolve));
+    await page.route(/getWeatherInfo3/, async route => {
+      const response = await route.fetch();
+      const body = (await response.text())
+        .replace(/"info":"[^"]*"/g, `"info":"${info}"`)
+        .replace(/"wdir":"[^"]*"/g, `"wdir":"${wdir}"`);
+      await isForecastAllowed;
+      await route.fulfill({ response, body });
+    });
+    await desk.openTile(bedsideClock);
+    await reads(page.getByTestId('indoor-temp'), '℃');
+    const getTop = async () => (await page.getByTestId('brightness').boundingBox())!.y;
+    const top = await getTop();
+    sendForecast();
+    await reads(page.getByTestId('weather-days'), info);
+    expect(await getTop()).toBe(top);
+  },
+);
+
 test.concurrent('an alarm can be edited, and a focus period can be paused, continued and ended', async () => {
   const { page, tap, back, waitForText, getCommandParams, ...desk } = await openAppAsOwner();
   await desk.openTile(bedsideClock);

@@ -34,6 +34,8 @@ export interface SwiperProps {
 }
 
 const unknownConditions = { info: '', wdir: '', wlv: '' };
+/** Shown until the forecast arrives. */
+const unknownDays: Day[] = Array.from({ length: 6 }, () => unknownConditions);
 
 export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalShow, pickerFocus }: SwiperProps) {
   const width = usePageSize().width - 2 * gutter;
@@ -146,13 +148,19 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
   );
 }
 
+/**
+ * The forecast for the next days. It has the same height with any forecast, and without one. Otherwise, the controls below
+ * the card would move when the forecast arrives, and a tap would hit the wrong one.
+ */
 function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; width: number }) {
   const option = useMemo(() => chartOption(allDays.slice(1), unit), [allDays, unit]);
-  const days = allDays.slice(1);
-  if (!days.length) return <Text style={[styles.noForecast, { width }]}>--</Text>;
+  const hasForecast = allDays.length > 1;
+  const days = hasForecast ? allDays.slice(1) : unknownDays;
+  const windStyle = [styles.wind, usePageSize().isNarrow && styles.narrowWind];
   const columnWidth = width / days.length;
-  // Longer texts, such as "Moderate to heavy rain", don't fit on one line.
-  const lineCount = days.some(({ info }) => info.length > 13) ? 2 : 1;
+  // Longer English texts, such as "Moderate to heavy rain", don't fit on one line. The chart is lower then.
+  const lineCount = I18n.locale === 'en' && days.some(({ info }) => info.length > 13) ? 2 : 1;
+  const chartHeight = infoAndChartHeight - 2 * lineCount * dayInfoLineHeight;
   const renderRow = (renderCell: (day: Day, date: string, index: number) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
@@ -181,15 +189,21 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
           <Text style={styles.date}>{formatDegrees(day.temph, unit) + unit}</Text>
         </>
       ))}
-      <View aria-hidden style={styles.strip}>
+      <View aria-hidden style={[styles.strip, { height: chartHeight }]}>
         {/* The chart always has seven columns. Make them as wide as the columns above, and cut off the unused ones. */}
-        <ChartWebView option={option} height={100} width={columnWidth * 7} />
+        {hasForecast ? <ChartWebView option={option} height={chartHeight} width={columnWidth * 7} /> : null}
       </View>
       {renderRow(day => (
         <>
           <Text style={styles.date}>{formatDegrees(day.templ, unit) + unit}</Text>
-          {/* Without this line break, a narrow column would break a range such as "3-4". */}
-          <Text style={styles.wind}>{`${day.wdir}\n${formatWindLevel(day)}`}</Text>
+          <View>
+            <Text numberOfLines={1} style={windStyle}>
+              {day.wdir}
+            </Text>
+            <Text numberOfLines={1} style={windStyle}>
+              {formatWindLevel(day)}
+            </Text>
+          </View>
         </>
       ))}
     </View>
@@ -247,6 +261,8 @@ function DayInfo({ text, index, isLast, columnWidth, lineCount }: DayInfoProps) 
 }
 
 const dayInfoLineHeight = 13;
+/** The height of the conditions, such as "Thundershower", together with that of the chart. */
+const infoAndChartHeight = 132;
 const coldToWarm = `linear-gradient(90deg, #6cb8f0 0%, ${colors.accent} 100%)`;
 
 const styles = StyleSheet.create({
@@ -298,11 +314,12 @@ const styles = StyleSheet.create({
   narrowDayInfo: { fontSize: 10 },
   dayInfo: { fontSize: font.tiny, lineHeight: dayInfoLineHeight, color: colors.quiet, textAlign: 'center' },
   secondPage: { paddingTop: cardPadding, overflow: 'hidden' },
-  noForecast: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
   day: { flex: 1, alignItems: 'center', gap: 2 },
-  date: { fontSize: font.small, fontWeight: '600' },
-  wind: { fontSize: font.tiny, color: colors.quiet, textAlign: 'center' },
+  // With a fixed height, because the font for Chinese has higher lines, and an empty text has none.
+  date: { height: 16, fontSize: font.small, lineHeight: 16, fontWeight: '600' },
+  wind: { height: 13, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
+  narrowWind: { fontSize: font.axis },
   // The chart must not receive touches. Otherwise the user couldn't swipe to the other page there.
   strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center' },

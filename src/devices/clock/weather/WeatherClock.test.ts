@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import {
   queryTexts,
@@ -149,6 +150,24 @@ test('shows only the forecast for the latest city, and none if the service has n
   answers[4]!({ result: null });
   await advanceTime();
   expect(screen.state.forecast.now).toBeUndefined();
+});
+
+test('reports about the same city load no new forecast. After a reconnect, it is updated without an overlay', async () => {
+  const backEnd = mockBackEnd({ [weather]: () => createForecast(String(backEnd.requests.length)) });
+  const screen = openClock();
+  const reportCity = async () => {
+    sendReport('front', ['深圳', 27, 20, 50, 0, 'Shenzhen']);
+    const wasOverlayShown = isOverlayShown(screen);
+    await advanceTime();
+    return [screen.state.forecast.now?.temp, wasOverlayShown];
+  };
+  expect([await reportCity(), await reportCity()]).toEqual([
+    [1, true],
+    [1, false],
+  ]);
+  emit('mqttChongLian');
+  await advanceTime();
+  expect(await reportCity()).toEqual([2, false]);
 });
 
 test('queries the light if it does not confirm its new brightness, even if another report has hidden the overlay', async () => {

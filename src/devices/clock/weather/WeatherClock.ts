@@ -136,8 +136,7 @@ export class WeatherClock extends Screen<DeviceParams> {
       nowHumidity: numberAt(param, 3),
       tempUnit: this.parseUnit(itemAt(param, 4)),
     });
-    // In English, `previousCityName` never equals the Chinese name, so every report loads the forecast again.
-    if (previousCityName !== names.zh || this.isForecastOutdated) void this.get7DayWeather();
+    if (previousCityName !== this.state.cityName || this.isForecastOutdated) void this.get7DayWeather();
   }
 
   /** Keeps the present unit if the report has none. */
@@ -153,16 +152,21 @@ export class WeatherClock extends Screen<DeviceParams> {
     applyReport(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.isOn });
   }
 
+  /** Shows the overlay only for a new city. An update of the displayed forecast doesn't block the page. */
   private async get7DayWeather() {
     const { cityName } = this.state;
-    if (cityName !== this.forecastCity) this.state.forecast = parseForecast(undefined);
+    const isNewCity = cityName !== this.forecastCity;
+    if (isNewCity) this.state.forecast = parseForecast(undefined);
     if (cityName === this.requestedCity) return;
     this.requestedCity = cityName;
     this.isForecastOutdated = false;
     const { busy } = this.link;
-    busy.caoZuoZhongEnable();
-    const answer = await this.loadWithRetries(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.hide());
-    busy.hide();
+    const hideOverlay = () => {
+      if (isNewCity) busy.hide();
+    };
+    if (isNewCity) busy.caoZuoZhongEnable();
+    const answer = await this.loadWithRetries(getWeatherInfo, { cityName, lang: I18n.locale }, hideOverlay);
+    hideOverlay();
     if (cityName !== this.requestedCity) return;
     this.requestedCity = undefined;
     this.forecastCity = cityName;
