@@ -11,7 +11,9 @@ import { Button } from '../../../widgets/buttons/Button';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
-import { colors, cardPadding } from '../../../widgets/theme';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
+import { colors, cardPadding, gutter } from '../../../widgets/theme';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import { AlbumCard } from './AlbumCard';
@@ -25,15 +27,29 @@ interface Props {
 const ThemeView = ({ screen }: Props) => (
   <Page>
     <WhileOnline isOnline={screen.link.state.zaiXian}>
-      <AlbumCard screen={screen} />
-      <AnimationCard screen={screen} />
-      <FontCard fonts={screen.fonts} />
+      <Cards screen={screen} />
     </WhileOnline>
     <TransferDialog fonts={screen.fonts} />
     <AnimationEditor screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
+
+/**
+ * The number of photos in the album depends on the clock. When it is reported, everything below the photos moves, so the
+ * cards ignore taps for a moment. They count as one item, which "moves" with each other number.
+ */
+const Cards = observer(({ screen }: Props) => {
+  const slotCount = screen.state.album?.slots.length ?? 0;
+  const recentlyMoved = useRecentlyMoved([{ id: 'cards', top: 0, column: slotCount }], 1);
+  return (
+    <TapGuardedRow ignoresTaps={recentlyMoved.size > 0} style={styles.cards}>
+      <AlbumCard screen={screen} />
+      <AnimationCard screen={screen} />
+      <FontCard fonts={screen.fonts} />
+    </TapGuardedRow>
+  );
+});
 
 const AnimationCard = observer(({ screen }: Props) => {
   const { state } = screen;
@@ -102,6 +118,7 @@ const AnimationEditor = observer(({ screen }: Props) => {
 export default createScreen(Theme, ThemeView);
 
 const styles = StyleSheet.create({
+  cards: { gap: gutter },
   upload: { marginBottom: cardPadding },
   editor: { flex: 1, backgroundColor: colors.page },
 });
