@@ -40,7 +40,7 @@ const WithCardWidth = ({ children }: { children: (width: number) => ReactNode })
 const createWindow = (series: Series) => {
   const window = new ChartWindow();
   window.setFullSeries(series);
-  window.setChartOption(series);
+  window.redraw();
   return window;
 };
 const windows = {

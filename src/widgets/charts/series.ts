@@ -3,6 +3,8 @@ export interface Series {
   readonly labels: readonly string[];
   /** One value for each label. NaN if a sample has no number. */
   readonly values: readonly number[];
+  /** When each sample was measured, in Unix seconds. */
+  readonly times?: readonly number[];
   readonly pieces?: readonly ChartColourPiece[];
   readonly gaps?: readonly Gap[];
 }
@@ -28,9 +30,10 @@ export const emptySeries: Series = { labels: [], values: [] };
 export type IndexRange = readonly [left: number, right: number];
 
 /** Returns the samples of a range. Each sample keeps its color. */
-export const sliceSeries = ({ labels, values, pieces, gaps }: Series, [left, right]: IndexRange): Series => ({
+export const sliceSeries = ({ labels, values, times, pieces, gaps }: Series, [left, right]: IndexRange): Series => ({
   labels: labels.slice(left, right + 1),
   values: values.slice(left, right + 1),
+  ...(times && { times: times.slice(left, right + 1) }),
   ...(pieces && {
     pieces: pieces
       .filter(({ gt = -1, lte }) => lte >= left && gt < right)

@@ -7,6 +7,21 @@ import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../..
 /** The highest position of the range slider. It is 1 for an empty series, because a slider needs a range. */
 export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
+/** A period in Unix seconds. An infinite end means the first or the last sample, also when more samples arrive. */
+export interface Period {
+  readonly from: number;
+  readonly to: number;
+}
+const wholePeriod: Period = { from: -Infinity, to: Infinity };
+
+/** Returns the positions of the first and the last sample in a period. If there is none, returns the whole range. */
+function findPeriod(series: Series, { from, to }: Period): IndexRange {
+  const { times = [] } = series;
+  const left = times.findIndex(time => time >= from);
+  const right = times.findLastIndex(time => time <= to);
+  return left >= 0 && left <= right ? [left, right] : [0, maxSliderValue(series)];
+}
+
 export interface ChartWindowOptions {
   /** Set if the sample under the slider's right handle isn't part of the selection. */
   excludesRightEnd?: true;
@@ -14,9 +29,9 @@ export interface ChartWindowOptions {
 
 export class ChartWindow {
   readonly state = observableState({
-    /** Whether samples are being read from the phone's storage. */
+    /** Whether samples are being read from the phone's storage for the first time. */
     loadLocalData: false,
-    /** Whether samples are being loaded from the cloud. */
+    /** Whether samples are being loaded from the cloud, and there is no chart yet. */
     loadCloudData: false,
     /** The series that the chart draws. */
     chart: emptySeries,
@@ -27,6 +42,12 @@ export class ChartWindow {
   });
   /** The full series, which `restoreFullSeries` brings back. */
   riZhiDataInit = emptySeries;
+  /** The period of `riZhiData`. */
+  private croppedPeriod = wholePeriod;
+  /** The period between the slider's handles. */
+  private selectedPeriod = wholePeriod;
+  /** The period that the chart shows. */
+  shownPeriod = wholePeriod;
 
   constructor(private readonly options: ChartWindowOptions = {}) {}
 
@@ -35,32 +56,51 @@ export class ChartWindow {
     return sliceSeries(this.state.riZhiData, [left, this.options.excludesRightEnd ? right - 1 : right]);
   }
 
-  /** Replaces the full series and resets the slider. The chart changes only with `setChartOption`. */
+  /** Replaces the full series. The selected period stays selected. The chart changes only with `redraw`. */
   setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
-    this.resetSlider(series);
+    this.setSliderSeries(sliceSeries(series, findPeriod(series, this.croppedPeriod)));
   }
 
-  /** Sets the series that the chart draws. */
-  setChartOption(series: Series): void {
-    this.state.chart = series;
+  /** Draws the samples of the shown period, after the full series has changed. */
+  redraw(): void {
+    this.state.chart = sliceSeries(this.riZhiDataInit, findPeriod(this.riZhiDataInit, this.shownPeriod));
   }
 
-  readonly selectRange = action((window: IndexRange) => {
-    this.state.logMultiSliderValue = window;
-    this.setChartOption(this.selectedSeries);
+  /** Draws the samples of a period. The slider doesn't move. */
+  showPeriod(period: Period): void {
+    this.shownPeriod = period;
+    this.redraw();
+  }
+
+  readonly selectRange = action((range: IndexRange) => {
+    const { riZhiData } = this.state;
+    const { times = [] } = riZhiData;
+    const [left, right] = range;
+    this.selectedPeriod = {
+      from: (left > 0 ? times[left] : undefined) ?? this.croppedPeriod.from,
+      to: (right < maxSliderValue(riZhiData) ? times[right] : undefined) ?? this.croppedPeriod.to,
+    };
+    this.shownPeriod = this.selectedPeriod;
+    this.state.logMultiSliderValue = range;
+    this.state.chart = this.selectedSeries;
   });
 
   /** Limits the slider to the selected samples. The chart doesn't change, because `selectRange` has already drawn them. */
-  readonly cropToSelection = () => this.resetSlider(this.selectedSeries);
-
-  readonly restoreFullSeries = action(() => {
-    this.resetSlider(this.riZhiDataInit);
-    this.setChartOption(this.riZhiDataInit);
+  readonly cropToSelection = action(() => {
+    this.croppedPeriod = this.selectedPeriod;
+    this.setSliderSeries(this.selectedSeries);
   });
 
-  private readonly resetSlider = action((series: Series) => {
+  readonly restoreFullSeries = action(() => {
+    this.croppedPeriod = wholePeriod;
+    this.selectedPeriod = wholePeriod;
+    this.setSliderSeries(this.riZhiDataInit);
+    this.showPeriod(wholePeriod);
+  });
+
+  private readonly setSliderSeries = action((series: Series) => {
     this.state.riZhiData = series;
-    this.state.logMultiSliderValue = [0, maxSliderValue(series)];
+    this.state.logMultiSliderValue = findPeriod(series, this.selectedPeriod);
   });
 }

@@ -29,8 +29,6 @@ interface LoadingOptions {
   keepsLastPage?: boolean;
   /** Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one. */
   onLoaded?: () => void;
-  /** Runs when the full series has been drawn again because the unit has changed. */
-  onConverted?: () => void;
 }
 
 export class SqliteChartHistory {
@@ -66,21 +64,18 @@ export class SqliteChartHistory {
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', options: LoadingOptions = {}): Promise<void> {
     const { screen, window, dependencies } = this;
-    const { keepsLastPage, onLoaded, onConverted } = options;
+    const { keepsLastPage, onLoaded } = options;
     const { businessId, macAddress: mac } = this.device;
     this.runCount++;
     const runNumber = this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     this.loadAgain = () => void this.chaXunShuJu(topic, options);
     if (runNumber === 1) {
-      const convert = () => {
-        this.setRows(this.thinnedRows, 'draw');
-        onConverted?.();
-      };
-      screen.addCleanup(reaction(this.usesFahrenheit, convert));
+      screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
+      // Later, the slider stays while the samples are being read.
+      window.state.loadLocalData = true;
     }
 
-    window.state.loadLocalData = true;
     const date = new Date(dependencies.now()).toUTCString();
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
@@ -102,7 +97,7 @@ export class SqliteChartHistory {
       // Store nothing more after a failed write: later pages would leave a gap in the stored samples.
       if (canStore)
         canStore = await dependencies.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
-      if (isCurrent()) window.setChartOption(window.riZhiDataInit);
+      if (isCurrent()) window.redraw();
     };
     const from = storedRows.at(-1)?.time_stemp ?? windowStart;
     let pageCount = 0;
@@ -133,7 +128,7 @@ export class SqliteChartHistory {
     const series = toChartSeries(this.thinnedRows, this.usesFahrenheit());
     runInAction(() => {
       this.window.setFullSeries(series);
-      if (draw) this.window.setChartOption(series);
+      if (draw) this.window.redraw();
     });
   }
 }

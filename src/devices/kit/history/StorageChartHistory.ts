@@ -63,9 +63,11 @@ export class StorageChartHistory {
     const { state } = this.window;
     const { businessId } = this.device;
     const now = Date.now();
-    state.loadLocalData = true;
+    // Later, the slider stays while samples are being loaded.
+    const isFirstLoad = !this.entries;
+    state.loadLocalData = isFirstLoad;
     const cache = await getLocalData(businessId);
-    runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: true }));
+    runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: isFirstLoad }));
 
     const newEntries: ChartCacheEntry[] = [];
     const queryStart = cache.loadedUntil === undefined ? startTime : cache.loadedUntil + 1;
@@ -121,7 +123,7 @@ export class StorageChartHistory {
       series = { ...series, labels: rows.map(({ time }) => time), pieces: createColourPieces(entries) };
     runInAction(() => {
       window.setFullSeries(series);
-      window.setChartOption(series);
+      window.redraw();
     });
   }
 }

@@ -1,4 +1,4 @@
-import { observable, runInAction } from 'mobx';
+import { observable, observe, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
@@ -48,10 +48,15 @@ test('loads the whole period at first, and later only newer samples', async () =
   expect(await loadCachedValues()).toEqual([20, '21.5', 22]);
 });
 
-test('after a night in the background, loads the samples of the night; after a short time, nothing', async () => {
-  const pages = [[logRecord(unixTime(10, 14), 20)], []];
+test('after a night in the background, loads the samples of the night, and the slider stays; after a short time, nothing', async () => {
+  const pages = [[logRecord(unixTime(10, 14), 20), logRecord(unixTime(10, 13), 19)], []];
   const { queries, window, done } = openHistory(pages);
   await done;
+  window.selectRange([1, 1]);
+  const loadingStates: boolean[] = [];
+  observe(window.state, ({ name, object }) => {
+    if (/^load/.test(String(name))) loadingStates.push(object.loadLocalData || object.loadCloudData);
+  });
   queries.length = 0;
   vi.setSystemTime(unixTime(10, 15, 9) * 1000);
   emit('mqttChongLian');
@@ -60,6 +65,7 @@ test('after a night in the background, loads the samples of the night; after a s
   emit('mqttChongLian');
   await vi.waitFor(() => expect(window.state.chart.values).toEqual([20, 21]));
   expect(queries[0]).toBe(`${unixTime(10, 14) + 1} ${unixTime(11, 7)} 0 true`);
+  expect([loadingStates, window.state.logMultiSliderValue]).toEqual([[], [1, 2]]);
 });
 
 test.each([

@@ -93,6 +93,30 @@ describe('the 72-hour history', () => {
     expect(shownValues()).toEqual(['1,2', '1,2', '1,2']);
   });
 
+  test('a selected period stays selected while more samples are loaded, and when all are loaded again', async () => {
+    const { history, fahrenheit, run, answerPage, shownValues } = setUp([row(now - 600, 1), row(now - 500, 2)]);
+    const { window } = history;
+    await run();
+    window.selectRange([1, 1]);
+    await answerPage(createPage(8, 3));
+    await answerPage(createPage(7, 4));
+    // The right handle was at the end of the slider, so it stays there.
+    expect([shownValues()[0], window.state.logMultiSliderValue]).toEqual(['2,3,4', [1, 3]]);
+    window.selectRange([1, 2]);
+    window.cropToSelection();
+    window.selectRange([1, 1]);
+    await answerPage({ kind: 'end' });
+    runInAction(() => fahrenheit.set(true));
+    void history.chaXunShuJu();
+    expect(window.state.loadLocalData).toBe(false);
+    await waitForRun();
+    await answerPage(createPage(6, 5));
+    await answerPage({ kind: 'end' });
+    expect([...shownValues(), window.state.logMultiSliderValue]).toEqual(['37', '36,37', '1,2,3,4,5', [1, 1]]);
+    window.restoreFullSeries();
+    expect(shownValues()[0]).toBe('34,36,37,39,41');
+  });
+
   test('stops while another screen covers it, and then continues after the stored samples', async () => {
     const { screen, phone, run, answerPage, shownValues } = setUp();
     await run();

@@ -1,7 +1,7 @@
 /** Loads a history chart again when the user returns to its screen or to the app. */
 import type { Screen } from '../../../navigation/Screen';
 
-/** How old a complete chart may be when the user returns, in ms. Loading it again resets its slider. */
+/** How old a complete chart may be when the user returns, in ms. */
 const maxAge = 600_000;
 
 export type ReturnWatcher = Pick<Screen, 'onFirstShown' | 'onFocusAgain' | 'listen'>;

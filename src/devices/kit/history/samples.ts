@@ -75,8 +75,12 @@ export function toWholeFahrenheit(celsius: number): number {
 }
 
 /** Expects temperatures in °C, as they are in the log. The labels have no year. */
-export const toChartSeries = (rows: readonly SampleRow[], usesFahrenheit: boolean): Series => ({
-  labels: rows.map(({ time }) => time.slice(5)),
-  values: rows.map(({ data_value }) => (usesFahrenheit ? toWholeFahrenheit(data_value) : data_value)),
-  gaps: findGaps(rows.map(({ time_stemp }) => time_stemp)),
-});
+export function toChartSeries(rows: readonly SampleRow[], usesFahrenheit: boolean): Series {
+  const times = rows.map(({ time_stemp }) => time_stemp);
+  return {
+    labels: rows.map(({ time }) => time.slice(5)),
+    values: rows.map(({ data_value }) => (usesFahrenheit ? toWholeFahrenheit(data_value) : data_value)),
+    times,
+    gaps: findGaps(times),
+  };
+}

@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
 import { wenDuData01Storage } from '../../../shell/storage';
 import { TemperatureLogDb } from '../../../shell/temperatureLog';
 import { type BackEndRequest, openScreen, mockBackEnd } from '../../../testing/mocks';
@@ -80,7 +81,7 @@ test('ignores a unit that is reported too late until `danWeiQueRen` runs again, 
   expect(requests).toHaveLength(3);
 });
 
-test('a chip limits the chart and is still selected the next time, and a day without samples has no chip', async () => {
+test('a chip limits the chart until the slider moves, and is still selected the next time, and a day without samples has no chip', async () => {
   const first = open('C', { WSD: [60, 40, 30, 2] });
   await advanceTime(1000);
   await vi.waitFor(() => expect(first.chips()).toEqual(['72h', '48h', '24h']));
@@ -89,6 +90,17 @@ test('a chip limits the chart and is still selected the next time, and a day wit
   expect(first.chartValues()).toEqual([40, 30, 2]);
   first.report('F');
   expect(first.chartValues()).toEqual([104, 86, 36]);
+  const loadAgain = async () => {
+    vi.setSystemTime(Date.now() + 660_000);
+    const { length } = first.requests;
+    emit('mqttChongLian');
+    await vi.waitFor(() => expect(first.requests.length).toBe(length + 2));
+    await advanceTime();
+    return first.chartValues();
+  };
+  expect(await loadAgain()).toEqual([104, 86, 36]);
+  first.history.window.selectRange([0, 1]);
+  expect(await loadAgain()).toEqual([140, 104]);
 
   const second = open('C', { WSD: [60, 2] });
   await advanceTime(1000);

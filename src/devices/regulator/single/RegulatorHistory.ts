@@ -4,8 +4,8 @@ import { runInAction } from 'mobx';
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
 import type { SampleRow } from '../../../shell/temperatureLog';
-import { sliceSeries } from '../../../widgets/charts/series';
 import { getLogPage } from '../../kit/history/cloudLog';
+import type { Period } from '../../kit/history/ChartWindow';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import type { DeviceRecord } from '../../record';
@@ -17,10 +17,8 @@ type Topic = 'SD' | 'WSD';
 export interface DayChip {
   /** "24h", "48h" or "72h". */
   day: string;
-  /** The index of the first sample to show. */
-  start: number;
-  /** The index after the last sample to show. */
-  end: number;
+  /** The time of the first sample to show, in Unix seconds. */
+  from: number;
 }
 
 function getTopicForUnit(unit: string | undefined): Topic | undefined {
@@ -34,8 +32,8 @@ function createDayChips(rows: readonly SampleRow[], now: number): DayChip[] {
   for (const hours of [72, 48, 24]) {
     const from = now - hours * 3600;
     const to = hours === 24 ? Infinity : from + 24 * 3600;
-    const start = rows.findIndex(({ time_stemp }) => time_stemp > from && time_stemp < to);
-    if (start >= 0) chips.push({ day: `${hours}h`, start, end: rows.length });
+    const firstRow = rows.find(({ time_stemp }) => time_stemp > from && time_stemp < to);
+    if (firstRow) chips.push({ day: `${hours}h`, from: firstRow.time_stemp });
   }
   return chips;
 }
@@ -47,6 +45,8 @@ export class RegulatorHistory {
     dangQianXuanZhong: '24h',
   });
   private readonly chartHistory: SqliteChartHistory;
+  /** The period of the last chip that was drawn. */
+  private shownDayPeriod: Period;
   private readonly key: string;
   /** `undefined` until the topic is known. */
   private realTopic: Topic | undefined;
@@ -58,6 +58,7 @@ export class RegulatorHistory {
     private readonly getUnit: () => string | undefined,
   ) {
     this.chartHistory = new SqliteChartHistory(screen, device, () => getUnit() === 'F');
+    this.shownDayPeriod = this.window.shownPeriod;
     this.key = `wenDuDataCheckK8002${device.businessId}`;
   }
 
@@ -111,17 +112,16 @@ export class RegulatorHistory {
     await this.chartHistory.chaXunShuJu(topic, {
       keepsLastPage: true,
       onLoaded: () => void this.showSelectedDay(),
-      onConverted: () => this.showDay(this.state.dangQianXuanZhong),
     });
   }
 
-  /** Creates the chips, and draws the samples of the one that the user selected last. */
+  /** Creates the chips, and draws the samples of the one that the user selected last, unless the slider was moved since. */
   private async showSelectedDay() {
     const day = await this.getLocalDataCheck();
     if (!this.screen.isOpen) return;
     runInAction(() => {
       this.state.selectDateList = createDayChips(this.chartHistory.thinnedRows, Date.now() / 1000);
-      this.showDay(day);
+      if (this.window.shownPeriod === this.shownDayPeriod) this.showDay(day);
     });
   }
 
@@ -143,6 +143,8 @@ export class RegulatorHistory {
   private showDay(day: string) {
     this.state.dangQianXuanZhong = day;
     const chip = this.state.selectDateList.find(one => one.day === day);
-    if (chip) this.window.setChartOption(sliceSeries(this.window.riZhiDataInit, [chip.start, chip.end - 1]));
+    if (!chip) return;
+    this.shownDayPeriod = { from: chip.from, to: Infinity };
+    this.window.showPeriod(this.shownDayPeriod);
   }
 }
