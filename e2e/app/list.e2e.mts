@@ -176,6 +176,15 @@ test.concurrent('the list stays correct after quick taps, failures of broker and
   await page.getByText('Received new sharing devices').click();
   await soon(async () => expect(await getTiles(desk).count()).toBe(homeDevices.length - 1));
 
+  // While the back end refuses to send a category, the user can open another one, with the tabs or the panel.
+  const refusal = { success: false, errorMsg: ['Busy'] };
+  await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 2, body: refusal });
+  await getCategoryTab(desk, 'Workshop').click();
+  await page.getByTestId('list-retry').waitFor();
+  await page.getByTestId('category-panel').click();
+  await page.getByRole('button', { name: 'Greenhouse' }).click();
+  await getTiles(desk).first().waitFor();
+
   // The back end fails when the user opens a category, also for the first retries. Then it works again.
   await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 4, body: 'Bad gateway' });
   await getCategoryTab(desk, 'Workshop').click();

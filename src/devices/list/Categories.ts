@@ -162,9 +162,10 @@ export class Categories {
     if (this.devices.isEmpty) await this.getAllUserDeviceClassify('look');
   }
 
-  /** Opens or closes the panel with all categories, unless devices are being loaded. */
+  /** Opens or closes the panel with all categories, unless devices are being loaded. The retry page doesn't count as loading. */
   xuanZeFenLeiShow(): void {
-    if (this.devices.state.isLoadComplete) this.state.isFenLeiXuanZeShow = !this.state.isFenLeiXuanZeShow;
+    const { isLoadComplete, requestFail } = this.devices.state;
+    if (isLoadComplete || requestFail) this.state.isFenLeiXuanZeShow = !this.state.isFenLeiXuanZeShow;
     else this.screen.toast(t('WODESHEBEI请等待设备加载完成后再切换分组'));
   }
 }

@@ -12,6 +12,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { EmptyState } from '../../widgets/EmptyState';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Icon, type IconName } from '../../widgets/Icon';
+import { RetryMessage } from '../../widgets/RetryMessage';
 import { Text } from '../../widgets/Text';
 import { colors, font, gutter, radius, backdropStyle } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -25,12 +26,11 @@ interface Props {
   screen: DeviceList;
 }
 
-const DeviceListView = ({ screen }: Props) =>
-  screen.devices.state.requestFail ? (
-    <Touch onPress={() => screen.retry()} style={styles.retryPage} testID="list-retry">
-      <Text style={styles.retry}>{t('WODESHEBEI网络错误点击重试')}</Text>
-    </Touch>
-  ) : (
+const DeviceListView = ({ screen }: Props) => {
+  const { devices, categories } = screen;
+  // With categories, the header stays, so that the user can select another one.
+  if (devices.state.requestFail && !categories.state.sheBeiFenLeiData.length) return <RetryPage screen={screen} />;
+  return (
     <View style={styles.page}>
       <Header screen={screen} />
       <Content screen={screen} />
@@ -38,13 +38,21 @@ const DeviceListView = ({ screen }: Props) =>
       <Dialogs screen={screen} />
     </View>
   );
+};
 
 export default createScreen(DeviceList, DeviceListView);
 
+const RetryPage = ({ screen }: Props) => (
+  <View style={styles.retryPage}>
+    <RetryMessage onRetry={() => screen.retry()} />
+  </View>
+);
+
 const Content = observer(({ screen }: Props) => {
   const { devices, categories } = screen;
-  const { isLoadComplete, resultData } = devices.state;
+  const { isLoadComplete, requestFail, resultData } = devices.state;
   if (categories.state.isFenLeiXuanZeShow) return <CategoryPanel screen={screen} />;
+  if (requestFail) return <RetryPage screen={screen} />;
   return (
     <View style={styles.fill}>
       {isLoadComplete && devices.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
@@ -192,8 +200,7 @@ const Dialogs = observer(({ screen }: Props) => {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
-  retryPage: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
-  retry: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
+  retryPage: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },
   loading: {
     position: 'absolute',
     left: 0,
