@@ -7,7 +7,11 @@ import { countryNameForDialCode, countryTable, localizedCountryName, searchCount
 test('splits a stored account at its first hyphen only', () => {
   expect(splitAccount('+1-anne-marie@mail.example')).toEqual({ dialCode: '+1', account: 'anne-marie@mail.example' });
   expect(splitAccount('13800138000')).toEqual({ dialCode: '', account: '13800138000' });
-  expect([subAccountLoginName('x-login-1'), subAccountLoginName('login')]).toEqual(['login', '']);
+});
+
+test('shows the dial code beside the name of a sub-account, unless it is the one of China', () => {
+  const storedAccounts = ['+86-anna', '+1-anna', '+44-anna-1', 'x-anna', 'anna'];
+  expect(storedAccounts.map(subAccountLoginName)).toEqual(['anna', 'anna (+1)', 'anna (+44)', 'anna', '']);
 });
 
 test.each([
@@ -45,6 +49,7 @@ test('lists China first, searches names in both languages, and names a shared di
   const findNames = (text: string) => searchCountries(text).map(localizedCountryName);
   expect(findNames('中国')).toEqual(['China', 'Hong Kong', 'Macao', 'Taiwan']);
   expect(findNames('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kingdom']);
+  expect(findNames('+44')).toEqual(['Guernsey', 'Isle of Man', 'Jersey', 'United Kingdom']);
   expect([findNames('china '), findNames('  ').length]).toEqual([['China'], countryTable.length]);
 
   expect(['+1', '+7', '+44', '+999'].map(countryNameForDialCode)).toEqual([

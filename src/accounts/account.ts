@@ -22,8 +22,15 @@ export function splitAccount(storedAccount: string): Account {
 
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
 
-/** The name that a sub-account signs in with: the text between the first and the second hyphen. */
-export const subAccountLoginName = (storedAccount: string): string => storedAccount.split('-')[1] ?? '';
+/**
+ * The name that a sub-account signs in with: the text between the first and the second hyphen. For accounts abroad, the dial code
+ * follows, because the sign-in screen needs it too and starts with the one of China.
+ */
+export function subAccountLoginName(storedAccount: string): string {
+  const [dialCode = '', name = ''] = storedAccount.split('-');
+  const isAbroad = dialCode.startsWith('+') && dialCode !== mobileDialCode;
+  return isAbroad ? `${name} (${dialCode})` : name;
+}
 
 /** Use this for accounts that the user types, because phone numbers are often written in groups, such as "138 0013 8000". */
 export const removeWhitespace = (text: string): string => text.replace(/\s/g, '');

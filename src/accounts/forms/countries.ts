@@ -233,7 +233,7 @@ export function countryNameForDialCode(dialCode: string): string | undefined {
   return country && localizedCountryName(country);
 }
 
-/** Finds the countries whose dial code, English name or Chinese name contains the text. */
+/** Finds the countries whose dial code, English name or Chinese name contains the text. "+1" finds the codes that begin with 1. */
 export function searchCountries(text: string): readonly Country[] {
-  return countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => matchesSearch(value, text)));
+  return countryTable.filter(({ en, zh, code }) => [`+${code}`, en, zh].some(value => matchesSearch(value, text)));
 }
