@@ -141,6 +141,19 @@ describe('lists', () => {
     expect(shownLogs).toEqual(['Temp℃ 1', 'Humi% 1', 'Temp℃ 0']);
   });
 
+  test.each([1, 2])(
+    'with an unknown unit, also finds humidities if the user taps "Query" while they load, and responses arrive in the wrong order: %i times',
+    async taps => {
+      const delays = [900, 500, 100];
+      backEnd.answers['/logstores/wenshidu'] = ({ query }: BackEndRequest) =>
+        new Promise(resolve => setTimeout(resolve, delays.shift() ?? 0, query.topic === 'SD' ? [{ wd: '25' }] : []));
+      const screen = await openScreen(SampleLog);
+      for (let n = 0; n < taps; n++) screen.list.reload();
+      await advanceTime(2000);
+      expect([screen.valueHeader, screen.list.state.list.length]).toEqual(['Humi%', 1]);
+    },
+  );
+
   test('the chart begins with the oldest value, and has the unit of the list', async () => {
     records = [{ wd: '25', __time__: nowSeconds }, { wd: '20', __time__: nowSeconds - 60 }, {}];
     const openAndDescribe = async (Class: typeof SampleLog, wenDuDanWei: string) => {

@@ -40,17 +40,21 @@ export function createLogList<T>(
     const page = await getLogPage(...query);
     return page.kind === 'failed' ? undefined : page;
   };
+  let loadCount = 0;
   return new PagedList<T>(screen, async (pageNumber, pageSize) => {
+    const loadNumber = ++loadCount;
     const load = () => {
       query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
       request ??= new RetriedRequest(screen, getPage);
       return request.load();
     };
+    // If the user reloads the list meanwhile, both loads get the same response. Only the latest one may switch the filter.
+    const needsOtherFilter = ({ kind }: AnsweredPage) => kind === 'end' && pageNumber === 1 && loadNumber === loadCount;
     let page = await load();
-    if (switchFilter && page.kind === 'end' && pageNumber === 1) {
+    if (switchFilter && needsOtherFilter(page)) {
       switchFilter();
       page = await load();
-      if (page.kind === 'end') switchFilter();
+      if (needsOtherFilter(page)) switchFilter();
     }
     if (page.kind === 'refused') return { showError: () => alertRefusal(page.answer) };
     return page.kind === 'records' ? page.records.map(parseRecord) : [];
