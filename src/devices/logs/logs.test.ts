@@ -242,7 +242,7 @@ describe('lists', () => {
 
     specialAnswers = { 100: undefined };
     await screen.chaXunShuJu();
-    expect([getAlertTexts(), screen.logExport.state.waitModalShow]).toEqual([['TypeError: no answer'], false]);
+    expect([getAlertTexts(), screen.logExport.state.waitModalShow]).toEqual([['Network error'], false]);
   });
 });
 
@@ -283,17 +283,17 @@ describe('exports', () => {
   // The log has 250 records. A number as `problem` is the number of credits that are left.
   test.each<[ExportScreen, keyof typeof problems | number, rows: number | undefined, string[]]>([
     [SampleLog, 'refused', 200, [refused]],
-    [SampleLog, 'cut', undefined, ['TypeError: no answer']],
+    [SampleLog, 'cut', undefined, ['Network error']],
     [SampleLog, 'unwritable', undefined, ['Export failed']],
     [SampleLog, 0, 250, []],
     [SupplyLog, 'refused', 200, [refused]],
-    [SupplyLog, 'cut', undefined, ['TypeError: no answer']],
+    [SupplyLog, 'cut', undefined, ['Network error']],
     [SupplyLog, 'unwritable', undefined, ['Export failed']],
     [SupplyLog, 250, 250, []],
     [SupplyLog, 249, undefined, [tooFew]],
     [SupplyLog, 'expired', undefined, ['Export failed']],
     [CurveLog, 'refused', 200, [refused]],
-    [CurveLog, 'cut', undefined, ['TypeError: no answer']],
+    [CurveLog, 'cut', undefined, ['Network error']],
     [CurveLog, 'unwritable', undefined, ['Export failed']],
     [CurveLog, 249, undefined, [tooFew]],
     // This screen still knows the number of credits from when it was opened.

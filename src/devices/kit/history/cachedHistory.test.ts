@@ -69,7 +69,7 @@ test('after a night in the background, loads the samples of the night, and the s
 });
 
 test.each([
-  ['no answer', new Error('cut'), true, ['Error: cut']],
+  ['no answer', new Error('cut'), true, ['网络错误']],
   ['a refusal', { errorCode: 'SignatureNotMatch' }, true, []],
   ['no answer after the screen has closed', new Error('cut'), false, []],
 ])('leaves no gap in the cache if loading ends with %s', async (_, page, isOpen, expectedErrors) => {

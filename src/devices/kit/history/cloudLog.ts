@@ -3,6 +3,7 @@ import { Base64, HmacSHA1 } from 'crypto-es';
 
 import { startTimeout } from '../../../platform/timers';
 import { globals } from '../../../shell/globals';
+import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 
 export interface LogQuery {
@@ -31,7 +32,7 @@ export type LogRecord = Record<string, unknown>;
 
 /**
  * Why a page has no records. "end": the time range has no more records. "refused": the log service refused the request.
- * "failed": there was no valid response.
+ * "failed": there was no valid response. `error` is a message for the user.
  */
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
@@ -53,9 +54,8 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
       kind: 'records',
       records: answer.filter((record): record is LogRecord => typeof record === 'object' && record !== null),
     };
-  } catch (error) {
-    // Remove the URL, which some platforms add to their error message.
-    return { kind: 'failed', error: String(error).replace(/\S*\/logstores\/\S*/g, '…') };
+  } catch {
+    return { kind: 'failed', error: t('网络错误') };
   } finally {
     cancelTimeout();
   }
@@ -84,8 +84,10 @@ export async function getAllLogPages(
     const page = await getLogPage(query, pageNumber);
     if (page.kind !== 'records') return page;
     const pageKey = JSON.stringify([page.records[0], page.records.at(-1)]);
-    if (seenPages.has(pageKey) || pageNumber > maxPageCount(query))
-      return { kind: 'failed', error: 'the log has no end' };
+    if (seenPages.has(pageKey) || pageNumber > maxPageCount(query)) {
+      console.log('the log has no end');
+      return { kind: 'failed', error: t('网络错误') };
+    }
     seenPages.add(pageKey);
     await onPage(page.records);
   }

@@ -357,7 +357,7 @@ test('loads the periods even without the chart, keeps them during an outage, and
   await history.chaXunShuJu();
   await advanceTime();
   expectPeriods();
-  expect(alerts.map(({ message }) => message)).toEqual(['TypeError: no answer']);
+  expect(alerts.map(({ message }) => message)).toEqual(['Network error']);
 });
 
 test('rounds runtimes to minutes', () => {
