@@ -8,19 +8,21 @@ import type { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
 import { filterSignedNumber } from '../kit/entry/ValueEdit';
 import { parseBusAddress } from '../kit/settings/modbus';
-import { getdutyValue, getSliderVal } from './quantities';
+import { getdutyShow, getdutyValue } from './quantities';
 import type { MotorLink } from './MotorLink';
 import { formatNumber } from './status';
 
-/** The methods of the commands. */
-const dutyLimits = { dutyLower: 'd-n', dutyTop: 'd-u' } as const;
+/** The methods of the commands for the duty cycle and its limits. */
+const dutyMethods = { duty: 'duty', dutyLower: 'd-n', dutyTop: 'd-u' } as const;
 /** The methods of the commands, and the fields of the status with these times. */
 const softTimes = {
   softStart: { method: 'st_time', field: 'ruanQiDongTime' },
   softStop: { method: 'sp_time', field: 'ruanTingZhiTime' },
 } as const;
+/** The longest soft start or soft stop, in seconds. */
+const maxSoftTime = 999;
 /** `sheDingSheBeiDiZhiValue` is the controller's address on the Modbus. */
-export type MotorField = 'duty' | keyof typeof dutyLimits | keyof typeof softTimes | 'sheDingSheBeiDiZhiValue';
+export type MotorField = keyof typeof dutyMethods | keyof typeof softTimes | 'sheDingSheBeiDiZhiValue';
 
 export class MotorFields {
   readonly pendingEdit: PendingEdit<MotorField>;
@@ -56,16 +58,18 @@ export class MotorFields {
     return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
-  /** Sends the duty cycle or one of its limits. A duty cycle outside these limits becomes the nearest one. */
-  private sendDuty(key: 'duty' | keyof typeof dutyLimits, percent: string): void {
-    const { link } = this;
-    const { dutyLowerLimit, dutyTopLimit, workMode } = link.state;
+  /**
+   * Sends the duty cycle or one of its limits. Refuses a duty cycle outside these limits, and decimals that the present
+   * mode doesn't have.
+   */
+  private sendDuty(key: keyof typeof dutyMethods, percent: string): void {
+    const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;
     const value = getdutyValue(percent, workMode);
-    const isOutOfOrder = (key === 'dutyLower' && value > dutyTopLimit) || (key === 'dutyTop' && value < dutyLowerLimit);
-    const isPercentage = Number(percent) >= 0 && Number(percent) <= 100;
-    if (isOutOfOrder || !isPercentage) return this.screen.toast(t('DIANJI输入数值错误'));
-    if (key === 'duty') link.commonSingleMessage(key, getSliderVal(value, dutyTopLimit, dutyLowerLimit));
-    else link.commonSingleMessage(dutyLimits[key], value);
+    const isExact = Number(getdutyShow(value, workMode)) === Number(percent);
+    const isAboveLimit = key !== 'dutyTop' && value > dutyTopLimit;
+    const isBelowLimit = key !== 'dutyLower' && value < dutyLowerLimit;
+    if (!isExact || isAboveLimit || isBelowLimit) return this.screen.toast(t('DIANJI输入数值错误'));
+    this.link.commonSingleMessage(dutyMethods[key], value);
   }
 
   private sendField(key: MotorField, number: string): void {
@@ -79,9 +83,9 @@ export class MotorFields {
       case 'softStart':
       case 'softStop': {
         const { method, field } = softTimes[key];
-        const seconds = Math.trunc(getSliderVal(Number(number), 999, 0));
-        // The controller only accepts whole seconds, and 0 means that the motor starts or stops abruptly.
-        if (seconds === 0 && Number(number) !== 0) return this.screen.toast(t('DIANJI输入数值错误'));
+        const seconds = Number(number);
+        const isValid = Number.isInteger(seconds) && seconds >= 0 && seconds <= maxSoftTime;
+        if (!isValid) return this.screen.toast(t('DIANJI输入数值错误'));
         return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':

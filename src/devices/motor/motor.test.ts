@@ -110,8 +110,8 @@ describe('commands', () => {
     [['fre [113,1]'], () => motor.sendSliderFrequency(1013)],
     [['duty 61'], () => motor.sendSliderDuty(61)],
     [['fre [500,0]'], () => enterInDialog('freq', '500', 0)],
-    [['fre [100,2]'], () => enterInDialog('freq', '20', 1)],
-    [['fre [50,0]'], () => enterInDialog('freq', '5', 0)],
+    [['fre [100,2]'], () => enterInDialog('freq', '10', 1)],
+    [['fre [50,0]'], () => enterInDialog('freq', '50', 0)],
     [['fre [950,1]'], () => enterInDialog('freq', '9.5', 1)],
     [['f-n [500,0]'], () => enterInDialog('freqLowerLimit', '500', 0)],
     [['fre [900,1]', 'f-n [900,1]'], () => enterInDialog('freqLowerLimit', '9', 1)],
@@ -121,12 +121,12 @@ describe('commands', () => {
     [['dly [5,2]'], () => enterInDialog('yanShiTime', '.5', 0)],
     [['opt [30,0]'], () => enterInDialog('zuiDaTime', '0.5', 1)],
     [['duty 503'], () => typeIntoField('duty', '50.3'), fineMode],
-    [['duty 800'], () => typeIntoField('duty', '90'), fineMode],
-    [['duty 10'], () => typeIntoField('duty', '0')],
+    [['duty 800'], () => typeIntoField('duty', '80'), fineMode],
+    [['duty 10'], () => typeIntoField('duty', '10')],
     [['d-u 100'], () => typeIntoField('dutyTop', '100')],
     [['d-n 0'], () => typeIntoField('dutyLower', '0')],
-    [['st_time 999'], () => typeIntoField('softStart', '1234')],
-    [['sp_time 7'], () => typeIntoField('softStop', '7.9')],
+    [['st_time 999'], () => typeIntoField('softStart', '999')],
+    [['sp_time 0'], () => typeIntoField('softStop', '0')],
     [['dly_sw 0', 'dly_sw 1'], () => [motor.toggleSwitch('dly_sw'), motor.toggleSwitch('dly_sw')]],
     [
       ['opt_sw 1', 'st_sw 0', 'sp_sw 1'],
@@ -157,25 +157,39 @@ describe('commands', () => {
 
   test('does not send invalid or unfinished entries', () => {
     report();
-    enterInDialog('freqLowerLimit', '11', 1);
-    enterInDialog('freqTopLimit', '49', 0);
-    enterInDialog('zuiDaTime', '-3', 0);
-    for (const field of ['freq', 'freqLowerLimit', 'freqTopLimit'] as const)
-      for (const [text, unit] of [
+    const invalidFrequencies = ['freq', 'freqLowerLimit', 'freqTopLimit'].flatMap(field =>
+      [
         ['1500', 0],
         ['-5', 0],
+        ['2.50', 0],
         ['0.5', 1],
         ['200', 1],
-      ] as const) {
-        enterInDialog(field, text, unit);
-        vi.advanceTimersByTime(600);
-        expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
-      }
-    report(fineMode);
+      ].map(([text, unit]) => [field, text, unit]),
+    );
+    const invalidEntries = [
+      ...invalidFrequencies,
+      // Outside the limits that the user has set.
+      ['freq', '20', 1],
+      ['freq', '5', 0],
+      ['freqLowerLimit', '11', 1],
+      ['freqTopLimit', '49', 0],
+      ['zuiDaTime', '-3', 0],
+      ['zuiDaTime', '20000', 0],
+      ['yanShiTime', '10000', 1],
+    ] as [MotorValue, string, number][];
+    for (const [field, text, unit] of invalidEntries) {
+      enterInDialog(field, text, unit);
+      vi.advanceTimersByTime(600);
+      expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
+      const message = field === 'freq' ? '50Hz ~ 10.0Khz' : '';
+      expect(alerts.map(({ title, message: text }) => [title, text])).toEqual([['Value Out Of Range!', message]]);
+      answerAlert();
+    }
+    report({ ...fineMode, 9: 150, 10: 2 });
     enterInDialog('freq', '20', 1);
+    expect(alerts).toHaveLength(1);
+    answerAlert();
     report();
-    expect(alerts.map(({ title }) => title)).toEqual(Array(16).fill('Value Out Of Range!'));
-    while (alerts.length) answerAlert();
     enterInDialog('zuiDaTime', '.', 0);
     vi.advanceTimersByTime(600);
     expect([takeToast(), motor.dialogs.valueEdit.state.request?.name]).toEqual(['Cannot be empty', 'Max running time']);
@@ -191,7 +205,12 @@ describe('commands', () => {
       ['dutyLower', '-1'],
       ['duty', '155'],
       ['duty', '-1'],
+      ['duty', '81'],
+      ['duty', '9'],
+      ['duty', '45.5'],
       ['softStart', '0.5'],
+      ['softStart', '1234'],
+      ['softStop', '7.9'],
     ] as const) {
       typeIntoField(field, text);
       expect(takeToast()).toBe('Value Out Of Range!');

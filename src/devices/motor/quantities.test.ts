@@ -35,14 +35,13 @@ test.each([
   ['5.0', 0, [50, 2], '5.0'],
   ['5.00', 0, [500, 1], '5.00'],
   ['0.29', 0, [29, 1], '0.29'],
-  ['1.257', 0, [125, 1], '1.25'],
-  ['1000.5', 0, [9999, 2], '999.9'],
-  ['20000', 0, [9999, 0], '9999'],
+  ['1.250', 0, [125, 1], '1.25'],
+  ['9999', 0, [9999, 0], '9999'],
   ['0', 0, [0, 0], '0'],
   ['30', 1, [30, 3], '30'],
   ['0.5', 1, [30, 0], '30'],
   ['2.05', 1, [123, 0], '123'],
-  ['200.5', 1, [200, 3], '200'],
+  ['9999', 1, [9999, 3], '9999'],
 ] as const)(
   'converts the entered time %s in the unit %d, and formats the result',
   (entry, unit, pair, formattedTime) => {
@@ -51,8 +50,13 @@ test.each([
   },
 );
 
-test('refuses times that would be sent as 0, which means no limit', () => {
+test('refuses times that the controller can only store as another time, or as 0, which means no limit', () => {
   const entries = [
+    ['20000', 0],
+    ['1000.5', 0],
+    ['1.257', 0],
+    ['10000', 1],
+    ['200.5', 1],
     ['-3', 0],
     ['0.004', 0],
     ['-3', 1],

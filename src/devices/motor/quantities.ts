@@ -38,10 +38,11 @@ export function parseFreq(value: number, code: number): string | undefined {
   return decimals ? shiftAndRound(value, decimals, decimals) : truncateDecimal(value, 0);
 }
 
-/** Whether the motor has this frequency: up to 999 Hz, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
+/** Whether the motor has this frequency: whole Hz up to 999, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
 export function isFrequencyInRange({ value, unit }: Quantity, workMode: number): boolean {
-  const [min, max] = unit === 0 ? [0, 999] : [1, workMode === 0 ? 150 : 15];
-  return Number(value) >= min && Number(value) <= max;
+  const frequency = Number(value);
+  if (unit === 0) return Number.isInteger(frequency) && frequency >= 0 && frequency <= 999;
+  return frequency >= 1 && frequency <= (workMode === 0 ? 150 : 15);
 }
 
 /** Converts a frequency for a command. Frequencies outside the motor's range become its limit. */
@@ -59,24 +60,23 @@ const maxTimeValue = 9999;
 
 /**
  * Converts an entered time for a command. Needs the typed text, because "5.0" is sent with one decimal. Returns
- * `undefined` for negative times, and for times that are so short that they would be sent as 0, which means no limit.
+ * `undefined` for times that the controller can't store: negative or too long ones, and seconds with more than two
+ * decimals. Also for times that are so short that they would be sent as 0, which means no limit.
  */
 export function calTimeMQVal(entry: string, unit: number): ValueAndCode | undefined {
-  const time = Number(entry);
-  const [value, code] = unit === 1 ? convertMinutes(time) : convertSeconds(entry);
-  if (time < 0 || (time > 0 && value === 0)) return undefined;
-  return [Math.min(value, maxTimeValue), code];
+  const [value, code] = unit === 1 ? convertMinutes(Number(entry)) : convertSeconds(entry);
+  const isTooShort = value === 0 && Number(entry) !== 0;
+  const isValid = Number.isInteger(value) && value >= 0 && value <= maxTimeValue && !isTooShort;
+  return isValid ? [value, code] : undefined;
 }
 
-/** The controller only accepts whole minutes, so other times are sent in seconds, unless they are too long for that. */
-function convertMinutes(minutes: number): ValueAndCode {
-  const seconds = Math.round(minutes * 60);
-  return Number.isInteger(minutes) || seconds > maxTimeValue ? [Math.trunc(minutes), 3] : [seconds, 0];
-}
+/** The controller only accepts whole minutes, so other times are sent in seconds. */
+const convertMinutes = (minutes: number): ValueAndCode =>
+  Number.isInteger(minutes) ? [minutes, 3] : [Math.round(minutes * 60), 0];
 
 function convertSeconds(entry: string): ValueAndCode {
   const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
-  return [toScaledInteger(entry, decimals), decimalsByCode.indexOf(decimals)];
+  return [Number(shiftDecimalPoint(entry, -decimals)), decimalsByCode.indexOf(decimals)];
 }
 
 /** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
