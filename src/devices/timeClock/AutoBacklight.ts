@@ -57,10 +57,10 @@ export class AutoBacklight {
     }));
     const isValid = ({ position, number }: (typeof typedNumbers)[number]) => {
       const isHour = backlightTimePositions.some(({ hour }) => hour === position);
-      return number >= 0 && number <= (isHour ? 23 : 59);
+      return Number.isInteger(number) && number >= 0 && number <= (isHour ? 23 : 59);
     };
     if (!typedNumbers.every(isValid)) return this.screen.toast(t('SC1000254'));
-    for (const { position, number } of typedNumbers) this.setValue(position, Math.trunc(number));
+    for (const { position, number } of typedNumbers) this.setValue(position, number);
     this.send(Object.values(this.ABL.values));
     this.close();
   }

@@ -117,7 +117,7 @@ test.each([
   [2, '60', undefined],
   [1, '-1', undefined],
   [1, '', undefined],
-  [1, '5.9', '1,5,0,8,22,0,1'],
+  [1, '5.9', undefined],
 ])('automatic backlight: position %d with the text "%s" is sent as %s, or refused', (position, text, record) => {
   reportSettings();
   const dialog = clock.autoBacklight;
