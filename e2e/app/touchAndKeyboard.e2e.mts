@@ -31,6 +31,8 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.tap('Delay 1');
     await desk.tapTwice(desk.button('Add'), { hand });
     await page.getByRole('radio', { name: 'Off', exact: true }).click();
+    // A delay of 0 minutes ends at the next full minute, so it could switch the lamp off during this test.
+    await page.getByTestId('wheel-hour').getByText('01', { exact: true }).click();
     await desk.tapTwice(desk.button('Save'), { hand });
     await page.getByTestId('entry').nth(1).waitFor();
     expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
@@ -50,6 +52,8 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.button('Add').waitFor();
     // This time, the screen has already slid away when the second tap comes.
     await desk.tapTwice(page.getByTestId('back').last(), { hand, apart: 250 });
+    await desk.button('Add').waitFor({ state: 'detached' });
+    await isOn(relay);
     await desk.tapTwice(relay, { hand });
     await isOn(relay, false);
     await soon(async () => expect(await getOperateCommands()).toHaveLength(1));
