@@ -157,34 +157,31 @@ describe('commands', () => {
 
   test('does not send invalid or unfinished entries', () => {
     report();
-    const invalidFrequencies = ['freq', 'freqLowerLimit', 'freqTopLimit'].flatMap(field =>
-      [
-        ['1500', 0],
-        ['-5', 0],
-        ['2.50', 0],
-        ['0.5', 1],
-        ['200', 1],
-      ].map(([text, unit]) => [field, text, unit]),
-    );
-    const invalidEntries = [
-      ...invalidFrequencies,
+    const frequencies: MotorValue[] = ['freq', 'freqLowerLimit', 'freqTopLimit'];
+    const invalidEntries: [fields: MotorValue[], text: string, unit: number][] = [
+      [frequencies, '1500', 0],
+      [frequencies, '-5', 0],
+      [frequencies, '2.50', 0],
+      [frequencies, '0.5', 1],
+      [frequencies, '200', 1],
       // Outside the limits that the user has set.
-      ['freq', '20', 1],
-      ['freq', '5', 0],
-      ['freqLowerLimit', '11', 1],
-      ['freqTopLimit', '49', 0],
-      ['zuiDaTime', '-3', 0],
-      ['zuiDaTime', '20000', 0],
-      ['yanShiTime', '10000', 1],
-    ] as [MotorValue, string, number][];
-    for (const [field, text, unit] of invalidEntries) {
-      enterInDialog(field, text, unit);
-      vi.advanceTimersByTime(600);
-      expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
-      const message = field === 'freq' ? '50Hz ~ 10.0Khz' : '';
-      expect(alerts.map(({ title, message: text }) => [title, text])).toEqual([['Value Out Of Range!', message]]);
-      answerAlert();
-    }
+      [['freq'], '20', 1],
+      [['freq'], '5', 0],
+      [['freqLowerLimit'], '11', 1],
+      [['freqTopLimit'], '49', 0],
+      [['zuiDaTime'], '-3', 0],
+      [['zuiDaTime'], '20000', 0],
+      [['yanShiTime'], '10000', 1],
+    ];
+    for (const [fields, text, unit] of invalidEntries)
+      for (const field of fields) {
+        enterInDialog(field, text, unit);
+        vi.advanceTimersByTime(600);
+        expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
+        const message = field === 'freq' ? '50Hz ~ 10.0Khz' : '';
+        expect(alerts.slice()).toMatchObject([{ title: 'Value Out Of Range!', message }]);
+        answerAlert();
+      }
     report({ ...fineMode, 9: 150, 10: 2 });
     enterInDialog('freq', '20', 1);
     expect(alerts).toHaveLength(1);
