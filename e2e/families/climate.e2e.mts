@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { aTap, holds, openPerson } from '../person.mts';
+import { aTap, holds, isOn, openPerson } from '../person.mts';
 
 const [twoRelayController, pianoController, coldStore] = [
   'A4:C1:38:00:00:08',
@@ -148,6 +148,8 @@ test.concurrent('a piano controller gets typed values, unless the field disappea
   await desk.device(pianoController, { humidity: 80 });
   await dehumidifier.getByText('Dehumidification').waitFor();
   await page.getByTestId('mode').click();
+  // The app ignores a tap on a switch that a report has just changed.
+  await isOn(dehumidifier.getByRole('switch', { checked: true }));
   await dehumidifier.getByRole('switch', { checked: true }).click();
   await dehumidifier.getByRole('switch', { checked: false }).waitFor();
   expect(await getSentParams('otp')).toEqual(['-0.5']);
