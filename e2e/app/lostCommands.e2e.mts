@@ -53,9 +53,12 @@ async function findTestedDevices(desk: Desk) {
   const devices = await heldDevices(desk);
   // This thermostat refuses all commands, because its bus settings are wrong.
   const workingDevices = devices.filter(({ record }) => record.nickName !== 'Garage frost guard');
-  return oneOfEachKind(workingDevices).filter(
+  const testedDevices = oneOfEachKind(workingDevices).filter(
     ({ record }) => record.controllerURL !== 'SheBeiCaoZuoSiLuFengShanScreen',
   );
+  const unknownRoutes = testedDevices.map(({ record }) => record.controllerURL!).filter(route => !switches[route]);
+  expect(unknownRoutes, 'device screens without an entry in `switches`').toEqual([]);
+  return testedDevices;
 }
 
 async function openSwitch(desk: Desk, device: SandboxDevice) {
