@@ -65,9 +65,11 @@ async function openSwitch(desk: Desk, device: SandboxDevice) {
   const [selector, method] = switches[device.record.controllerURL!]!;
   await (await findTile(desk, device)).dispatchEvent('click');
   const control = desk.page.locator(selector).last();
-  // The switch is disabled until the device has reported its status.
+  const getChecked = () => control.getAttribute('aria-checked');
+  // Until the device has reported its status, a switch is disabled, or neither on nor off.
+  await soon(async () => expect(await getChecked(), device.record.nickName).not.toBeNull());
   await isEnabled(control);
-  return { method, tap: () => control.dispatchEvent('click'), getChecked: () => control.getAttribute('aria-checked') };
+  return { method, tap: () => control.dispatchEvent('click'), getChecked };
 }
 
 // How long the test may take, in ms. It opens all kinds of screens, which takes long on a busy machine.
