@@ -219,6 +219,23 @@ test('over Bluetooth, queries what the generator has not reported over the broke
   }
 });
 
+test('on the LAN, a subpage gets its data from a generator that the broker does not reach', async () => {
+  const { takeSentCommands, openLimits, openOperation } = await openGeneratorOver(3);
+  for (const [openPage, method] of [
+    [openLimits, 'CH-SETTING'],
+    [openOperation, 'SETTING'],
+  ] as const) {
+    const page = openPage();
+    await takeSentCommands();
+    await advanceTime(1000);
+    expect(await takeSentCommands()).toEqual([`10.0.0.50:5000 {"method":"${method}","param":0,"add":null,"time":T}`]);
+    page.unmount();
+    // The main screen takes the socket back.
+    await advanceTime(0);
+    mocks.network.deliver(status);
+  }
+});
+
 test('an unreadable datagram or invalid limits end the use of the LAN', async () => {
   const { screen } = await openGeneratorOver(3);
   for (const text of ['nonsense', reportText('CH-SETTING', [1])]) {

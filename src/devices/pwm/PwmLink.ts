@@ -17,26 +17,30 @@ export interface PwmLinkOptions extends Pick<
   subscriptions?: { topics: readonly string[]; qos: 0 | 1 };
   /**
    * Sent in this order over the broker when the link opens and after each reconnect. If there was no reply over the
-   * broker, also sent over Bluetooth. "findport" queries the device's LAN address.
+   * broker, also sent over Bluetooth or the LAN. "findport" queries the device's LAN address.
    */
   queries: readonly (Query | 'findport')[];
   /** By method of the report: the handler for its `param`. Returns whether `param` was valid. */
   paramHandlers: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 
-/** The time for a reply over the broker after Bluetooth has connected, in ms. */
+/** The time for a reply over the broker after Bluetooth or the LAN has connected, in ms. */
 const brokerReplyTime = 1000;
 
 export class PwmLink extends MultiTransportLink {
   constructor(screen: Screen, { subscriptions, queries, paramHandlers, ...options }: PwmLinkOptions) {
     const mac = options.macAddress;
     const reportedMethods = new Set<unknown>();
-    /** For a generator that isn't connected to the broker. Over Bluetooth, it reports only its status by itself. */
-    const queryMissingDataOverBluetooth = () => {
-      if (this.connType !== 2) return;
-      for (const query of queries)
-        if ((query === 'CH-SETTING' || query === 'SETTING') && !reportedMethods.has(query))
-          void this.bluetooth.link.write(formatCommand(2, query, 0));
+    /** For a generator that isn't connected to the broker. Over Bluetooth and the LAN, it reports only its status by itself. */
+    const queryMissingDataDirectly = () => {
+      const { connType } = this;
+      if (connType === 1) return;
+      for (const query of queries) {
+        if ((query !== 'CH-SETTING' && query !== 'SETTING') || reportedMethods.has(query)) continue;
+        const text = formatCommand(connType, query, 0);
+        if (connType === 2) void this.bluetooth.link.write(text);
+        else this.lan.sendUdpMessage(text);
+      }
     };
     super(screen, 'pwm', {
       ...options,
@@ -56,7 +60,7 @@ export class PwmLink extends MultiTransportLink {
         if (!isValid && transport === 3) this.changeConnType(1);
       },
       onTransportChange: to => {
-        if (to === 2) screen.runAfter(brokerReplyTime, queryMissingDataOverBluetooth);
+        if (to !== 1) screen.runAfter(brokerReplyTime, queryMissingDataDirectly);
       },
     });
   }
