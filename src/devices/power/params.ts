@@ -2,7 +2,7 @@
  * The route parameters of the power supply screens, and of the pages that they open. A "master" is a touch screen that
  * controls a group of supplies, its "slaves", over a bus.
  */
-import type { ConnType, LanLink } from '../../shell/links/LanLink';
+import type { ConnType, LanEndpoint, LanLink } from '../../shell/links/LanLink';
 import type { ConnStat } from '../kit/link/BluetoothConnector';
 import type { SupplyStatusParams } from '../kit/readings/SupplyUnits';
 import type { SettingsParams } from '../kit/settings/params';
@@ -14,6 +14,8 @@ export interface SupplyParams extends DeviceParams {
   addr: number;
   /** "From group control": whether the screen was opened from a master's list of slaves. */
   fromQunKong: boolean;
+  /** The master's LAN addresses. The master can't report them if it isn't connected to the broker. */
+  lanEndpoint: Omit<LanEndpoint, 'udpIsConnect'>;
 }
 
 /** For the settings pages of both generations. */

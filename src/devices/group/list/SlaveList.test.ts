@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { alerts } from '../../../shell/alerts';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
+import { LanLink } from '../../../shell/links/LanLink';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, openDeviceScreen } from '../../../testing/mocks';
 import {
@@ -222,6 +223,19 @@ describe('the connection', () => {
     mocks.radio.sendNotification('near', slaveListText(slaveRow(3)));
     sendSlaves(slaveRow(4));
     expect(getShownIds(screen)).toEqual([4]);
+  });
+
+  test('passes its LAN connection to the settings page, and its LAN addresses to the screen of a slave', async () => {
+    const screen = openMaster();
+    await advanceTime(500);
+    returnPort();
+    mocks.network.deliver(slaveListText(slaveRow(7)));
+    screen.gengDuoCaoZuo();
+    screen.openSlave(7);
+    expect(screen.navigation.openedRoutes.map(([, params]) => params)).toMatchObject([
+      { connType: 3, socket: expect.any(LanLink) as LanLink },
+      { lanEndpoint: { remoteIP: '10.0.0.50', remotePort: 5000 } },
+    ]);
   });
 
   test("sends LAN keep-alives again after a slave's screen has closed, even if Bluetooth was used meanwhile", async () => {

@@ -194,17 +194,19 @@ export class SlaveList extends Screen<DeviceParams> {
     // The slave's screen sends its commands to this address. Without one, the commands would go to the master.
     if (!id) return this.toastAtTop(t('请输入有效的从机地址'));
     this.transportBeforeSlave = this.link.connType;
+    const { remoteIP, remotePort, realIp } = this.link.toRouteParams();
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuan02Screen', {
       shebeiValue: { ...this.device, deviceAddress: id },
       addr: id,
       title: `${t('地址')} ${padAddress(id)}`,
       fromQunKong: true,
+      lanEndpoint: { remoteIP, remotePort, realIp },
     });
   }
 
   /** "More operations": opens the settings of the master. */
   gengDuoCaoZuo(): void {
-    const { connType, realIp, remoteIP, remotePort } = this.link.toRouteParams();
+    const { connType, realIp, remoteIP, remotePort, socket } = this.link.toRouteParams();
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuo02Screen', {
       ...createDeviceSettingsParams(this.device),
       chanPinLeiXing: 'ChuMoPing',
@@ -213,6 +215,7 @@ export class SlaveList extends Screen<DeviceParams> {
       realIp,
       remoteIP,
       remotePort,
+      socket,
     });
   }
 

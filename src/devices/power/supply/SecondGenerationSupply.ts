@@ -109,6 +109,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     // Over the LAN, `onReport` of the link only gets the status.
     this.link.lan.addReportListener(report => this.applyOtherReport(report));
+    if (this.params.lanEndpoint) this.link.lan.takeOverAddresses(this.params.lanEndpoint, false);
     this.link.open();
   }
 

@@ -429,6 +429,16 @@ test('classic: a slider keeps its position after the dialog was closed until ano
   expect([confirmSlider(), takeToast()]).toEqual([[3], undefined]);
 });
 
+test("second generation: a slave is reached at its master's LAN address if the broker calls the master offline", async () => {
+  const lanEndpoint = { remoteIP: '10.0.0.50', remotePort: 5000, realIp: '10.0.0.66' };
+  const supply = openSupply(SecondGenerationSupply, { addr: 7, lanEndpoint });
+  broker.deliver(`returnisonline${mac}`, '{isOnLine:false}');
+  await advanceTime(5000);
+  expect(network.sent.at(-1)).toEqual(['10.0.0.66:5000', expect.stringContaining('"AutoRsp","param":1,"add":7,')]);
+  network.deliver(report(statusArray({ 39: 7 })));
+  expect(supply.isOnline).toBe(true);
+});
+
 test('second generation: ignores bus settings from the LAN, and returns to the broker after a Modbus error', async () => {
   const second = openSupply(SecondGenerationSupply);
   await advanceTime(0);
