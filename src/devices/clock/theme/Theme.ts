@@ -5,7 +5,6 @@ import { I18n, t } from '../../../shell/i18n';
 import { asOptionalNumber, asText } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
-import { truncateDecimal } from '../../kit/readings/decimals';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { equalsCode } from '../../kit/readings/readings';
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
@@ -115,8 +114,9 @@ export class Theme extends Screen<ClockSubpageParams> {
   }
 
   private setSpeed(number: string) {
-    const speed = Number(truncateDecimal(number, 0));
-    if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
+    const speed = Number(number);
+    if (!Number.isInteger(speed)) return this.toast(t('必须为整数'));
+    if (speed < 1 || speed > 30) return this.toast(t('WEATHER播放速度校验'));
     setOptimistically(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
   }
 
