@@ -185,8 +185,7 @@ export class PianoController extends ClimateController {
   /** Checks the changed limit of the humidity, and sends both limits. */
   private setstartendrh(bound: Bound, number: string) {
     const { humidity } = this;
-    const oldRange = humidity.range.values;
-    const range = { ...oldRange, [bound]: number };
+    const range = { ...humidity.range.values, [bound]: number };
     const modeLimits = limits[this.mode];
     const [minHumidity, tooLowText] = modeLimits.humidity;
     if (bound === 'end' && toTenths(number) < minHumidity * 10) return this.toast(t(tooLowText));
@@ -195,7 +194,7 @@ export class PianoController extends ClimateController {
       const gapInTenths = toTenths(range.start) - toTenths(range.end);
       if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
     }
-    if (Number(number) > 100) range[bound] = oldRange[bound];
+    if (Number(number) > 100) return this.toast(t('DIANJI输入数值错误'));
     const sentRange = [shiftDecimalPoint(range.start, 0), shiftDecimalPoint(range.end, 0)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));

@@ -17,6 +17,7 @@ import { TwoRelayController as TwoRelay } from './TwoRelayController';
 
 const record = { macAddress: 'M1', guJianDownLoadUrl: 'http://f/w.bin' };
 const notANumber = 'Must be of numeric type';
+const outOfRange = 'Value Out Of Range!';
 let broker: ReturnType<typeof mockBroker>;
 let backEnd: ReturnType<typeof mockBackEnd>;
 let hideKeyboard: () => void;
@@ -468,13 +469,13 @@ describe('the piano', () => {
     [{ 11: 313 }, 'start', '41.3', '41.3', '[41.3,31.3]'],
     [{}, 'start', '59.9', '60.0', gapToast],
     [{}, 'start', '.', '60.0', notANumber],
-    [{}, 'start', '150', '60.0', '[60,50]'],
+    [{}, 'start', '150', '60.0', outOfRange],
     [{}, 'end', '-32.', '32', '[60,32]'],
     [{}, 'end', '31.9', '50.0', minHumidityToast(32)],
     [{}, 'end', '50.1', '50.0', gapToast],
     [{ 0: 'M' }, 'end', '37.9', '50.0', minHumidityToast(38)],
     [{ 0: 'M' }, 'end', '75', '75', '[60,75]'],
-    [{ 0: 'M' }, 'end', '101', '50.0', '[60,50]'],
+    [{ 0: 'M' }, 'end', '101', '50.0', outOfRange],
     [{ 10: 'x' }, 'end', '40', '50.0', notANumber],
   ])('with status %j, %s typed as "%s" shows "%s" and results in %s', (changes, field, input, shownText, outcome) => {
     const screen = openOnline(changes);
