@@ -5,6 +5,7 @@
  */
 import { observableState } from '../../../navigation/Screen';
 import { joinTexts, t } from '../../../shell/i18n';
+import { normalizeNumberText } from '../../../widgets/entry/normalizeNumberText';
 
 /** What the dialogs need from the screen. */
 export interface SlaveBus {
@@ -16,13 +17,15 @@ export interface SlaveBus {
 const isValidAddress = (address: number): boolean => address >= 1 && address <= 247;
 
 /**
- * Returns `undefined` and shows the reason if the text isn't a valid address. Ignores what follows the first number, so
- * "12abc" becomes 12.
+ * Returns `undefined` and shows the reason if the text isn't a valid address. Ignores letters after the number, so
+ * "12abc" becomes 12, but refuses decimals: 3.7 must not become 3.
  */
 function parseAddress(text: string, bus: SlaveBus): number | undefined {
-  const address = Number(/^\d+/.exec(text.trim())?.[0]);
-  if (isValidAddress(address)) return address;
-  bus.showError(t('INDEXWENDU011247之间'));
+  const typedText = normalizeNumberText(text.trim());
+  const hasDecimals = /^\d*\.\d*[1-9]/.test(typedText);
+  const address = Number(/^\d+/.exec(typedText)?.[0]);
+  if (!hasDecimals && isValidAddress(address)) return address;
+  bus.showError(t(hasDecimals ? '必须为整数' : 'INDEXWENDU011247之间'));
   return undefined;
 }
 
