@@ -5,7 +5,7 @@ import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
 import type { CommandParam } from '../RegulatorCommands';
 
 export interface InchingOptions {
@@ -58,15 +58,19 @@ export class InchingSettings {
 
   /**
    * Closes the dialog and sends the hold time, unless the device hasn't reported its inching settings yet. Without a hold
-   * time, shows a toast, but not if inching is off: the dialog then hides the field.
+   * time, shows a toast. If the regulator can't store the hold time, the dialog also stays open. While inching is off, the
+   * dialog hides the field, so a missing or invalid hold time is ignored.
    */
   jiDianQiZiSuoUpdate(): void {
     const { baoChiShiJian } = this.form.values;
     const { isOn } = this.state;
+    const holdTime = parseNumber(shiftDecimalPoint(baoChiShiJian, -1));
+    const isStorable = Number.isNaN(holdTime) || (Number.isInteger(holdTime) && holdTime >= 0);
+    if (isOn && !isStorable) return this.screen.toast(t('DIANJI输入数值错误'));
     this.state.isShowZiSuo = false;
     if (isOn === undefined || baoChiShiJian === undefined) return;
-    const holdTime = Math.max(0, parseNumber(truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0)));
-    if (!isOn && !holdTime) return;
+    const isHiddenAndInvalid = !isOn && (!isStorable || !holdTime);
+    if (isHiddenAndInvalid) return;
     if (Number.isNaN(holdTime)) return this.screen.toast(t('INDEXWENDU01不能为空'));
     setOptimistically(this.screen, this.state, 'holdTime', holdTime, () =>
       this.options.sendInchingCommand('insh_time', holdTime),
