@@ -14,8 +14,11 @@ interface HoldTime {
   baoChiShiJian: string;
 }
 
-const toSeconds = ({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number =>
-  Math.trunc(parseNumber(baoChiShiJianFen) * 60 + parseNumber(baoChiShiJian));
+/** Returns `NaN` if the minutes or the seconds are missing or have decimals, which the devices can't store. */
+function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
+  const [minutes, seconds] = [parseNumber(baoChiShiJianFen), parseNumber(baoChiShiJian)];
+  return Number.isInteger(minutes) && Number.isInteger(seconds) ? minutes * 60 + seconds : NaN;
+}
 
 export class Inching {
   readonly state = observableState({
@@ -73,7 +76,7 @@ export class Inching {
 
   /**
    * The setting as devices store it. It includes the hold time even if inching is off: the reported one if the typed one is
-   * incomplete or 0, because the dialog hides both fields. `seconds` is NaN if one of them contains no number.
+   * invalid or 0, because the dialog hides both fields. `seconds` is NaN if one of them contains no whole number.
    */
   get setting() {
     const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;
@@ -82,7 +85,7 @@ export class Inching {
     return { mode, seconds };
   }
 
-  /** Closes the dialog and sends the setting. An incomplete hold time or 0 is refused, unless inching is off. */
+  /** Closes the dialog and sends the setting. An invalid hold time or 0 is refused, unless inching is off. */
   save(link: DeviceLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
@@ -105,7 +108,8 @@ export class Inching {
   /** The dialog stays open if it shows the hold time, so that the user can correct it. */
   protected refuseHoldTime(): void {
     if (!this.form.values.jiDianQiZiSuoZhuangTai) this.close();
-    this.screen.toast(t('SC1000205'));
+    const hasDecimals = Object.values(this.holdTime).some(text => parseNumber(text) % 1);
+    this.screen.toast(t(hasDecimals ? '必须为整数' : 'SC1000205'));
   }
 
   /**
