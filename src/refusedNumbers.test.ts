@@ -1,0 +1,136 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import { PianoController } from './devices/climate/PianoController';
+import { Theme } from './devices/clock/theme/Theme';
+import { SlaveList } from './devices/group/list/SlaveList';
+import type { Inching } from './devices/kit/entry/Inching';
+import type { PendingEdit } from './devices/kit/entry/PendingEdit';
+import { Regulator } from './devices/regulator/single/Regulator';
+import { PcStick } from './devices/relay/PcStick';
+import { RelaySwitch } from './devices/relay/RelaySwitch';
+import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
+import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
+import { mockBackEnd, mockKeyboard, openDeviceScreen, openScreen, takeBrokerCalls } from './testing/mocks';
+import { mac, sendReport, setUpProgramTests } from './testing/programs';
+import { mockBluetooth, mockLan } from './testing/radios';
+import { createDeviceReport } from './testing/regulator';
+import { toasts } from './widgets/overlay/overlays';
+
+interface Entry {
+  /** Types a text and returns what the field then shows. */
+  type: (text: string) => string | undefined;
+  confirm: () => void;
+  /** How many units of the command are one unit of the field. 1 by default. */
+  scale?: number;
+}
+
+setUpProgramTests();
+let hideKeyboard: () => void;
+beforeEach(() => {
+  mockBluetooth();
+  mockLan();
+  mockBackEnd({
+    '/api/device/getAllDingShi': { result: [] },
+    '/api/userDevice/getDeviceShareUsers': { result: [] },
+  });
+  hideKeyboard = mockKeyboard();
+});
+
+const record = { macAddress: mac };
+const inField = <Key extends string>(edit: PendingEdit<Key>, key: Key): Entry => ({
+  type(text) {
+    edit.changeText(key, text);
+    return edit.state.dangQianBianJiXiangValue;
+  },
+  confirm: () => hideKeyboard(),
+});
+/** The seconds of a hold time without minutes. */
+const inHoldTime = (inching: Inching, confirm: () => void): Entry => ({
+  type(text) {
+    inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '0' });
+    inching.setSeconds(text);
+    return inching.form.values.baoChiShiJian;
+  },
+  confirm,
+});
+
+// prettier-ignore
+const thermostatReport =
+  { ERR: 0, param: [0, 'A', 2, 21, 'C', 'H', 25, 2, 0, 30, 0, 60, 1, 5, 1, 0, 5, 1, 0, 0, 7, 0, 9600, 1, 9, 108, 40] };
+const pianoReport = { param: ['A', 'C', 0, 210, 250, 5, 0, 0, 0, 550, 600, 450, 0, 0, 0, 0, 0] };
+
+const entries: Record<string, () => Entry> = {
+  'weather clock, seconds per photo': () =>
+    inField(openScreen(Theme, { params: { shebeiValue: record } } as object).speedEdit, 'speed'),
+  'master, address of a new slave'() {
+    const { addPanel } = openDeviceScreen(SlaveList, record);
+    return { type: text => (addPanel.state.address = text), confirm: () => addPanel.confirm() };
+  },
+  'piano controller, start humidity'() {
+    const { pendingEdit } = openDeviceScreen(PianoController, record);
+    sendReport(pianoReport);
+    return inField(pendingEdit, 'start');
+  },
+  'heat-and-cool thermostat, set point'() {
+    const { fields } = openDeviceScreen(HeatCoolThermostat, record);
+    sendReport(thermostatReport);
+    return inField(fields.pendingEdit, 'setPoint');
+  },
+  'regulator, hold time'() {
+    const { inching } = openDeviceScreen(Regulator, record).panel;
+    sendReport(createDeviceReport({ inching: 1 }));
+    return {
+      type(text) {
+        inching.changeHoldTime(text);
+        return inching.form.values.baoChiShiJian;
+      },
+      confirm: () => inching.jiDianQiZiSuoUpdate(),
+      scale: 10,
+    };
+  },
+  'relay, hold time'() {
+    const screen = openDeviceScreen(RelaySwitch, record);
+    return inHoldTime(screen.inching, () => screen.jiDianQiZiSuoUpdate());
+  },
+  'relay thermostat, hold time'() {
+    const { inching } = openDeviceScreen(RunLogThermostat, record);
+    return inHoldTime(inching, () => inching.jiDianQiZiSuoUpdate());
+  },
+  'power-on stick, minutes until the computer shuts down'() {
+    const screen = openDeviceScreen(PcStick, record);
+    const { form } = screen.autoOff;
+    return {
+      type(text) {
+        form.changeSettings({ jiDianQiZiSuoZhuangTai: true, baoChiShiJian: '0' });
+        screen.autoOff.setMinutes(text);
+        return form.values.baoChiShiJianFen;
+      },
+      confirm: () => screen.jiDianQiZiSuoUpdate(),
+    };
+  },
+};
+
+/** Returns the numbers in all commands and queries since the last call. */
+const takeSentNumbers = () =>
+  takeBrokerCalls(mac).flatMap(call => {
+    const { param } = JSON.parse(call.replace(/^\S+ \d /, '')) as { param?: unknown };
+    return [param ?? []].flat().map(Number);
+  });
+
+test.each(Object.entries(entries))(
+  'sends a number exactly as the field shows it, or refuses it with a message: %s',
+  (_, open) => {
+    const { type, confirm, scale = 1 } = open();
+    for (const text of ['88888', '3.777', '.777', '-5']) {
+      takeBrokerCalls(mac);
+      Object.assign(toasts, { top: undefined, middle: undefined });
+      const shownNumber = Number(type(text));
+      confirm();
+      const sentNumbers = takeSentNumbers();
+      const message = (toasts.top ?? toasts.middle)?.text;
+      const isExact = sentNumbers.includes(shownNumber * scale);
+      const isRefused = !sentNumbers.length && Boolean(message);
+      expect({ text, sentNumbers, isCorrect: isExact || isRefused }).toMatchObject({ isCorrect: true });
+    }
+  },
+);
