@@ -404,6 +404,27 @@ test('two categories with the same name are different tabs', async () => {
   expect(shownNames(screen)).toBe('Saw');
 });
 
+test('a tile finds out whether its device is online if reports contradict each other', async () => {
+  await openList();
+  const isShownOnline = async () => {
+    await advanceTime(5000);
+    return liveDevices.getState('M:Lamp').online;
+  };
+  reportOnline('Lamp', true);
+  await advanceTime(3000);
+  broker.sentMessages.length = 0;
+  reportOnline('Lamp', false);
+  expect(broker.sentMessages).toMatchObject([{ topic: 'findisonlineM:Lamp' }]);
+  reportOnline('Lamp', true);
+  reportOnline('Lamp', false);
+  await advanceTime(1000);
+  reportOnline('Lamp', true);
+  expect(await isShownOnline()).toBe(true);
+  // Several short interruptions, and then no answer.
+  for (const isOnline of [false, true, false, true, false]) reportOnline('Lamp', isOnline);
+  expect(await isShownOnline()).toBe(false);
+});
+
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
   const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
   // Earlier tests have increased the count, which is never reset. Compensate for that.

@@ -51,6 +51,7 @@ export class DeviceList extends Screen implements TileActions {
   protected override onOpen(): void {
     const { devices, categories, menu, shares } = this;
     liveDevices.reset();
+    this.addCleanup(() => liveDevices.reset());
     this.addCleanup(keyboard.onHidden(() => devices.search.searchDeviceOnJsArray()));
     this.addCleanup(() => mqttClient.removeListener('messageReceived', this.handleMessage));
     // New reports wait for the next regular redraw. If the screen changes earlier for another reason, show them then.

@@ -51,9 +51,10 @@ test('a tile that has moved to the place of another tile ignores taps for a mome
   act(() => liveDevices.redrawChanged());
   // E has moved to a place that was empty.
   expect(tappableTiles()).toBe('ABE');
-  act(() => void vi.advanceTimersByTime(1100));
+  act(() => void vi.advanceTimersByTime(400));
   expect(tappableTiles()).toBe('ABCDE');
   reportOnline('A', false);
+  vi.advanceTimersByTime(1000);
   act(() => liveDevices.redrawChanged());
   expect(tappableTiles()).toBe('');
 

@@ -4,12 +4,13 @@
  */
 import { observable, runInAction } from 'mobx';
 
-import { startStopwatch } from '../../platform/timers';
+import { runAfter, startStopwatch } from '../../platform/timers';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
 import { settings } from '../../shell/settings';
 import { collectChatMessages } from '../kit/chat/ChatHistory';
+import { OfflineCheck } from '../kit/link/OfflineCheck';
 import { equalsCode } from '../kit/readings/readings';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
 import { findFaultPosition } from './findFaultPosition';
@@ -82,8 +83,6 @@ const hasChat = (device: DeviceRecord): boolean =>
   findDeviceClass(device) === 'weatherClockClassId' ||
   device.productBusinessId === settings.products.displayPowerSupplyProductId;
 
-/** If "offline" follows on "online" within this time, in ms, both may be answers to the same query. */
-const maxAnswerDelay = 1000;
 /** The time after a command during which several reports may be replies to quick taps, in ms. */
 const maxReplyTime = 10_000;
 
@@ -124,13 +123,9 @@ class LiveDevices {
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
-  /**
-   * The devices whose online state was reported since the last subscriptions, and not only stored at the broker. The functions
-   * return the time since the last "online" report, in ms.
-   */
-  private readonly timesSinceOnline = new Map<string, () => number>();
-  /** The devices with contradictory reports. They were asked once more whether they are online. */
-  private readonly contradictedMacs = new Set<string>();
+  /** The devices whose online state was reported since the last subscriptions, and not only stored at the broker. */
+  private readonly macsWithLiveReport = new Set<string>();
+  private readonly offlineChecks = new Map<string, OfflineCheck>();
   /**
    * The devices that may still reply to a command, by MAC address. Their reports are shown immediately. The functions return the
    * time since the last command, in ms.
@@ -154,13 +149,13 @@ class LiveDevices {
   /** Makes `getIsOnLine` subscribe to all devices again and query them again. */
   forgetSubscriptions(): void {
     this.subscribedMacs.clear();
-    this.timesSinceOnline.clear();
-    this.contradictedMacs.clear();
+    this.macsWithLiveReport.clear();
   }
 
   /** Forgets everything that the devices have reported, and the subscriptions to their reports. */
   forgetReports(): void {
     for (const mac of [...this.shownOnline.keys(), ...this.statuses.keys()]) this.changedMacs.add(mac);
+    for (const check of this.offlineChecks.values()) check.stop();
     for (const collection of [
       this.reportedOnline,
       this.shownOnline,
@@ -168,8 +163,8 @@ class LiveDevices {
       this.statuses,
       this.homeSupplies,
       this.subscribedMacs,
-      this.timesSinceOnline,
-      this.contradictedMacs,
+      this.macsWithLiveReport,
+      this.offlineChecks,
     ])
       collection.clear();
   }
@@ -314,8 +309,10 @@ class LiveDevices {
   private setStatus(mac: string, status: unknown, retained: boolean): void {
     if (status === undefined || status === null) return;
     // A device that reports is online, whatever others say.
-    if (!retained && this.reportedOnline.get(mac) === false)
-      this.applyOnlineReport({ MAC: mac, isOnLine: true }, false);
+    if (!retained) {
+      this.offlineChecks.get(mac)?.stop();
+      if (this.reportedOnline.get(mac) === false) this.setOnline(mac, true);
+    }
     this.statuses.set(mac, status);
     this.changedMacs.add(mac);
     const timeSinceCommand = this.operatedDevices.get(mac);
@@ -333,32 +330,32 @@ class LiveDevices {
 
   private applyOnlineReport({ MAC, isOnLine }: Report, retained: boolean): void {
     // The broker delivers its stored message after each subscription. It can be older than the last report.
-    if (retained && this.timesSinceOnline.has(MAC)) return;
-    if (!retained) {
-      if (!isOnLine && this.isContradiction(MAC)) return;
-      this.timesSinceOnline.set(MAC, isOnLine ? startStopwatch() : () => Infinity);
-    }
-    const shownBefore = this.shownOnline.get(MAC);
-    this.reportedOnline.set(MAC, isOnLine);
-    this.pendingOnlineMacs.add(MAC);
-    if (isOnLine == shownBefore) return;
-    this.onlineChangeCount++;
-    if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showPendingOnlineStates();
+    if (retained && this.macsWithLiveReport.has(MAC)) return;
+    if (!retained) this.macsWithLiveReport.add(MAC);
+    if (!isOnLine && this.reportedOnline.get(MAC)) return this.getOfflineCheck(MAC).start();
+    if (isOnLine && !retained) this.offlineChecks.get(MAC)?.onOnlineReport();
+    this.setOnline(MAC, isOnLine);
   }
 
-  /**
-   * Whether an "offline" report is only the answer of a back end with an outdated state, because the device has just answered
-   * the same query. The first time, this asks again, because the device may also have been disconnected just now.
-   */
-  private isContradiction(mac: string): boolean {
-    const timeSinceOnline = this.timesSinceOnline.get(mac)?.() ?? Infinity;
-    if (timeSinceOnline > maxAnswerDelay) return false;
-    if (this.contradictedMacs.has(mac)) return true;
-    this.contradictedMacs.add(mac);
-    // If only the back end answers now, the device is offline.
-    this.timesSinceOnline.set(mac, () => Infinity);
-    mqttClient.publish(`findisonline${mac}`, '{}', 1, false);
-    return true;
+  private getOfflineCheck(mac: string): OfflineCheck {
+    const check =
+      this.offlineChecks.get(mac) ??
+      new OfflineCheck({
+        runAfter,
+        query: () => isValidTopicPart(mac) && mqttClient.publish(`findisonline${mac}`, '{}', 1, false),
+        onOffline: () => this.setOnline(mac, false),
+      });
+    this.offlineChecks.set(mac, check);
+    return check;
+  }
+
+  private setOnline(mac: string, isOnline: unknown): void {
+    const shownBefore = this.shownOnline.get(mac);
+    this.reportedOnline.set(mac, isOnline);
+    this.pendingOnlineMacs.add(mac);
+    if (isOnline == shownBefore) return;
+    this.onlineChangeCount++;
+    if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showPendingOnlineStates();
   }
 
   /** Copies the latest online states to `shownOnline`. */

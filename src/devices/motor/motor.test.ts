@@ -260,7 +260,11 @@ describe('commands', () => {
     expect(motor.state.zaiXian).toBe(true);
     vi.advanceTimersByTime(1000);
     motor.setMode(1);
-    expect([motor.state.workMode, takeCommands(), takeToast()]).toEqual([0, [], 'Device not available online']);
+    expect([motor.state.workMode, takeCommands(), takeToast()]).toEqual([
+      0,
+      ['findisonline 1 {}'],
+      'Device not available online',
+    ]);
     expect(motor.state.guJianVersion).toBe('V1.0.0');
   });
 

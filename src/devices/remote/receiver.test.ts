@@ -179,7 +179,7 @@ test('closes the learning dialog if the receiver goes offline', () => {
   deliver('returnisonline', '{isOnLine:false}');
   vi.advanceTimersByTime(70_000);
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60, guJianVersion: 'V1' });
-  expect(takeCommands()).toEqual([]);
+  expect(takeCommands()).toEqual(['findisonline 1 {}']);
 });
 
 test.each([

@@ -244,13 +244,14 @@ test.each([true, false])(
           if (stored !== undefined) setTimeout(() => report(stored, true), 5);
           setTimeout(query);
         },
-        reportHandlers: { returnisonlinerelay: ({ isOnLine }) => void (shownOnline = isOnLine) },
+        reportHandlers: { returnisonlinerelay: ({ isOnLine }) => void (shownOnline = isOnLine), status() {} },
       });
       const report = (isOnLine: boolean, isStored = false) =>
         broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }), isStored);
       vi.mocked(mqttClient.publish).mockImplementation(() => {
         queryCount++;
         if (isOnline) setTimeout(() => report(true), deviceDelay);
+        if (isOnline) setTimeout(() => broker.deliver('status', '{}'), deviceDelay);
         // The back end always believes that the device is offline.
         setTimeout(() => report(false), backEndDelay);
         return true;
@@ -259,9 +260,34 @@ test.each([true, false])(
       page.unmount();
       return { stored, deviceDelay, backEndDelay, shownOnline, queryCount };
     });
-    expect(outcomes.filter(({ shownOnline, queryCount }) => shownOnline !== isOnline || queryCount > 6)).toEqual([]);
+    expect(outcomes.filter(({ shownOnline, queryCount }) => shownOnline !== isOnline || queryCount > 10)).toEqual([]);
   },
 );
+
+test.each([
+  ['loses power after several short interruptions', [false, true, false, true, false, true, false, true, false], false],
+  // The broker notices the end of the old connection only after the device has connected again.
+  ['has reconnected before the broker says that it is offline', [false, true, false], true],
+])('shows the truth about a device that %s', (_, reports, isOnline) => {
+  vi.useFakeTimers();
+  let shownOnline: unknown;
+  const { broker } = openLink({
+    reportHandlers: { returnisonlinerelay: ({ isOnLine }) => void (shownOnline = isOnLine) },
+  });
+  const report = (isOnLine: boolean) => broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }));
+  report(true);
+  vi.mocked(mqttClient.publish).mockImplementation(() => {
+    const isLastReport = !reports.length;
+    if (isLastReport && isOnline) setTimeout(() => report(true), 100);
+    return true;
+  });
+  while (reports.length) {
+    vi.advanceTimersByTime(400);
+    report(reports.shift()!);
+  }
+  vi.advanceTimersByTime(3000);
+  expect(shownOnline).toBe(isOnline);
+});
 
 test('a device that reports counts as online, even if everybody else says the opposite', () => {
   vi.useFakeTimers();

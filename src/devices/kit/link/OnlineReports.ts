@@ -4,14 +4,8 @@
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
+import { OfflineCheck } from './OfflineCheck';
 
-/**
- * The longest interruption that a screen doesn't notice, in ms. Otherwise, its controls would disappear for a moment and
- * come back at another place, just under the user's finger.
- */
-const maxUnnoticedGap = 1000;
-/** If "offline" follows on "online" within this time, in ms, both may be answers to the same query. */
-const contradictionTime = 1000;
 /** The shortest time between two queries because of a stored report, in ms. */
 const minQueryInterval = 5000;
 /**
@@ -45,30 +39,38 @@ interface OnlineReport {
 export class OnlineReports {
   /** Whether the last report that the screen has received was "online". */
   private isShownOnline: boolean;
-  /** When the last "online" report arrived. Stored ones don't count. */
-  private onlineAt = -Infinity;
   private queriedAt = -Infinity;
-  /** Set while an "offline" report waits for `maxUnnoticedGap`. */
-  private cancelOfflineReport?: () => void;
-  /** Set while the screen shows the device as offline. Tells the screen that it is online. */
-  private revokeOfflineReport?: () => void;
-  /** Whether the device has been offline since the last `onOnline`. */
+  /** The last "offline" report, until the device reports anything. */
+  private offlineReport?: OnlineReport;
+  /** Whether the device has been offline since the last `onOnline`, even if the screen didn't notice. */
   private wasOffline = false;
   /** How often the device has come back within `returnWindow`. */
   private returnCount = 0;
+  private readonly offlineCheck: OfflineCheck;
 
   constructor(
     private readonly screen: Screen,
     private readonly options: Options,
   ) {
     this.isShownOnline = options.isOnlineAtFirst;
+    this.offlineCheck = new OfflineCheck({
+      runAfter: (ms, callback) => screen.runAfter(ms, callback),
+      query: () => this.offlineReport && options.query(this.offlineReport.topic),
+      onOffline: () => this.showOffline(),
+    });
   }
 
   handleReport(report: OnlineReport): void {
     const { topic, content, isStored, passOn } = report;
+    if (content['isOnLine'] === false) {
+      this.offlineReport = report;
+      this.wasOffline = true;
+      if (this.isShownOnline) return this.offlineCheck.start();
+      if (isStored) this.queryAfterStoredReport(topic);
+      return this.showOffline();
+    }
     if (isStored) this.queryAfterStoredReport(topic);
-    if (content['isOnLine'] === false) return this.handleOfflineReport(report);
-    if (!isStored) this.onlineAt = performance.now();
+    else if (this.offlineCheck.onOnlineReport()) this.wasOffline = false;
     this.markOnline();
     passOn(content);
     const hasReturned = this.wasOffline;
@@ -83,25 +85,9 @@ export class OnlineReports {
     this.options.query(topic);
   }
 
-  private handleOfflineReport({ topic, content, passOn }: OnlineReport): void {
-    // A back end with an outdated state may have answered the same query as the device. Ask again: a device that was really
-    // disconnected doesn't answer. If the device answers each time, believe the device.
-    const isContradiction = performance.now() - this.onlineAt < contradictionTime;
-    if (isContradiction) {
-      if (this.countReturn() > maxReturns) return;
-      this.options.query(topic);
-    } else {
-      this.wasOffline = true;
-    }
-    const showOffline = () => {
-      this.cancelOfflineReport = undefined;
-      this.isShownOnline = false;
-      this.wasOffline = true;
-      this.revokeOfflineReport = () => passOn({ ...content, isOnLine: true });
-      passOn(content);
-    };
-    if (this.isShownOnline) this.cancelOfflineReport ??= this.screen.runAfter(maxUnnoticedGap, showOffline);
-    else showOffline();
+  private showOffline(): void {
+    this.isShownOnline = false;
+    this.offlineReport?.passOn(this.offlineReport.content);
   }
 
   private countReturn(): number {
@@ -111,21 +97,19 @@ export class OnlineReports {
 
   /** Call this when the device has reported anything else. A device that reports is online, whatever others say. */
   handleOtherReport(): void {
-    const { revokeOfflineReport } = this;
+    const { isShownOnline, offlineReport } = this;
     this.markOnline();
-    revokeOfflineReport?.();
+    if (!isShownOnline) offlineReport?.passOn({ ...offlineReport.content, isOnLine: true });
   }
 
   private markOnline(): void {
-    this.cancelOfflineReport?.();
-    this.cancelOfflineReport = undefined;
-    this.revokeOfflineReport = undefined;
+    this.offlineCheck.stop();
+    this.offlineReport = undefined;
     this.isShownOnline = true;
   }
 
   /** Call this after a reconnect of the app. */
   onReconnect(): void {
-    this.onlineAt = -Infinity;
     this.queriedAt = -Infinity;
   }
 }
