@@ -44,22 +44,15 @@ async function testAllKinds(
   await broker.endAsync();
 }
 
-/** Waits until the tile and the open screen of a device say whether it is online. */
-async function expectOnline(desk: Desk, { mac, record }: SandboxDevice, isOnline: boolean) {
+/** Returns whether the tile and the open screen of a device say that it is online. */
+async function findShownState(desk: Desk, { mac }: SandboxDevice) {
   const tile = desk.page.getByTestId(`tile-${mac}`).locator('[role=button]').first();
-  await soon(async () => {
-    const tileLabel = await tile.getAttribute('aria-label');
-    const texts = await desk.page.evaluate(look);
-    const shown = {
-      tile: !tileLabel?.includes('Offline'),
-      screen: !texts.some(text => /device is offline|not available/.test(text)),
-      // Screens that wait for the device are nearly empty.
-      hasContent: texts.length > 20,
-    };
-    expect(shown, record.nickName).toMatchObject(
-      isOnline ? { tile: true, screen: true, hasContent: true } : { tile: false, screen: false },
-    );
-  });
+  const tileLabel = await tile.getAttribute('aria-label');
+  const texts = await desk.page.evaluate(look);
+  const saysOffline = texts.some(text => /device is offline|not available/.test(text));
+  // Screens that wait for the device are nearly empty.
+  const hasContent = texts.length > 20;
+  return { tile: !tileLabel?.includes('Offline'), screen: saysOffline ? false : hasContent || 'loading' };
 }
 
 test.concurrent.each([true, false])(
@@ -73,7 +66,13 @@ test.concurrent.each([true, false])(
           for (const topic of onlineTopics(mac)) await broker.publishAsync(topic, report, { qos: 1, retain: true });
         }
       },
-      (desk, device) => expectOnline(desk, device, isOnline),
+      (desk, device) =>
+        soon(async () =>
+          expect(await findShownState(desk, device), device.record.nickName).toEqual({
+            tile: isOnline,
+            screen: isOnline,
+          }),
+        ),
     );
   },
 );
@@ -93,7 +92,11 @@ test.concurrent('if the back end says that an online device is offline, screens 
       await broker.subscribeAsync('#');
     },
     async (desk, device) => {
-      await expectOnline(desk, device, true);
+      const expectOnline = () =>
+        soon(async () =>
+          expect(await findShownState(desk, device), device.record.nickName).toEqual({ tile: true, screen: true }),
+        );
+      await expectOnline();
       const startTime = Date.now();
       await pause(5000);
       const countByPhone = new Map<string, number>();
@@ -101,7 +104,7 @@ test.concurrent('if the back end says that an online device is offline, screens 
         if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
           countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
       expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
-      await expectOnline(desk, device, true);
+      await expectOnline();
     },
   );
 });
