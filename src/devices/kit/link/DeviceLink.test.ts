@@ -265,10 +265,15 @@ test.each([true, false])(
 );
 
 test.each([
-  ['loses power after several short interruptions', [false, true, false, true, false, true, false, true, false], false],
+  { name: 'loses power after several short interruptions', interruptions: 4, interval: 400, isOnline: false },
   // The broker notices the end of the old connection only after the device has connected again.
-  ['has reconnected before the broker says that it is offline', [false, true, false], true],
-])('shows the truth about a device that %s', (_, reports, isOnline) => {
+  {
+    name: 'has reconnected before the broker says that it is offline',
+    interruptions: 1,
+    interval: 6000,
+    isOnline: true,
+  },
+])('shows the truth about a device that $name', ({ interruptions, interval, isOnline }) => {
   vi.useFakeTimers();
   let shownOnline: unknown;
   const { broker } = openLink({
@@ -276,15 +281,17 @@ test.each([
   });
   const report = (isOnLine: boolean) => broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }));
   report(true);
+  for (let n = 0; n < interruptions; n++)
+    for (const isOnLine of [false, true]) {
+      vi.advanceTimersByTime(interval);
+      report(isOnLine);
+    }
+  vi.advanceTimersByTime(interval);
   vi.mocked(mqttClient.publish).mockImplementation(() => {
-    const isLastReport = !reports.length;
-    if (isLastReport && isOnline) setTimeout(() => report(true), 100);
+    if (isOnline) setTimeout(() => report(true), 100);
     return true;
   });
-  while (reports.length) {
-    vi.advanceTimersByTime(400);
-    report(reports.shift()!);
-  }
+  report(false);
   vi.advanceTimersByTime(3000);
   expect(shownOnline).toBe(isOnline);
 });
