@@ -315,7 +315,9 @@ test('a device that reports counts as online, even if everybody else says the op
   broker.deliver('status', '{}');
   vi.advanceTimersByTime(60_000);
   expect(shown.slice(4)).toEqual(['status']);
-  // Another subscription delivers the stored report again.
+  // Another subscription delivers the stored report again, also after a reconnect.
+  broker.deliver('status', '{}', true);
+  emit('mqttChongLian');
   broker.deliver('status', '{}', true);
   expect(shown.slice(5)).toEqual([]);
 });

@@ -76,7 +76,7 @@ export class DeviceLink {
    */
   private retryDelay = replyTimeout;
   private readonly onlineReports: OnlineReports;
-  /** The topics on which a message has arrived since the app connected to the broker. Stored messages don't count. */
+  /** The topics on which the screen has received a message that wasn't stored at the broker. */
   private readonly liveTopics = new Set<string>();
   /** Set when the device is back, until it reports: it may have restarted, so all values may be outdated. */
   private isOutdated = false;
@@ -108,7 +108,10 @@ export class DeviceLink {
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
-      this.liveTopics.clear();
+      // The online state may have changed meanwhile. For all other values, the device replies to the queries, and until then
+      // the screen keeps what it shows: a stored report is usually older.
+      for (const topic of Array.from(this.liveTopics))
+        if (topic.includes('returnisonline')) this.liveTopics.delete(topic);
       this.onlineReports.onReconnect();
       if (!this.hasSubscribedOnConnection) this.subscribeAndQueryWhenConnected();
       this.hasSubscribedOnConnection = false;
