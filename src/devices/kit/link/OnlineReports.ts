@@ -15,6 +15,8 @@ const minQueryInterval = 5000;
 const maxReturns = 3;
 /** In ms. */
 const returnWindow = 30_000;
+/** If the device comes back again within this time, in ms, it may only have answered the queries after the last return. */
+const minReturnInterval = 1000;
 
 interface Options {
   /** Whether the screen shows the device as online before the first report. */
@@ -23,7 +25,7 @@ interface Options {
   query: (topic: string) => void;
   /**
    * Runs after each "online" report. `hasReturned` means that the device was offline before. `returnsTooOften` means that
-   * this has happened more than `maxReturns` times.
+   * this has happened more than `maxReturns` times, or just before.
    */
   onOnline: (state: { hasReturned: boolean; returnsTooOften: boolean }) => void;
 }
@@ -44,6 +46,8 @@ export class OnlineReports {
   private offlineReport?: OnlineReport;
   /** Whether the device has been offline since the last `onOnline`, even if the screen didn't notice. */
   private wasOffline = false;
+  /** When the device last came back. */
+  private returnedAt = -Infinity;
   /** How often the device has come back within `returnWindow`. */
   private returnCount = 0;
   private readonly offlineCheck: OfflineCheck;
@@ -75,7 +79,7 @@ export class OnlineReports {
     passOn(content);
     const hasReturned = this.wasOffline;
     this.wasOffline = false;
-    this.options.onOnline({ hasReturned, returnsTooOften: hasReturned && this.countReturn() > maxReturns });
+    this.options.onOnline({ hasReturned, returnsTooOften: hasReturned && this.returnsTooOften() });
   }
 
   /** Not after each stored report, because every subscription delivers the same one again. */
@@ -90,9 +94,12 @@ export class OnlineReports {
     this.offlineReport?.passOn(this.offlineReport.content);
   }
 
-  private countReturn(): number {
+  private returnsTooOften(): boolean {
+    const isRepeated = performance.now() - this.returnedAt < minReturnInterval;
+    this.returnedAt = performance.now();
+    this.returnCount++;
     this.screen.runAfter(returnWindow, () => this.returnCount--);
-    return ++this.returnCount;
+    return isRepeated || this.returnCount > maxReturns;
   }
 
   /** Call this when the device has reported anything else. A device that reports is online, whatever others say. */
