@@ -103,7 +103,8 @@ test.concurrent('if the back end says that an online device is offline, screens 
       for (const { kind, topic, client = '', at } of await desk.log())
         if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
           countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
-      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
+      // Some screens send seven queries each time their device seems to be back, which may happen twice here.
+      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(25);
       await expectOnline();
     },
   );
