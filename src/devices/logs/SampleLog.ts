@@ -100,18 +100,24 @@ export class SampleLog extends Screen<SampleLogParams> {
     this.list.reload();
   }
 
-  /** The first lines of an exported file. Temperatures are always exported in °C. */
-  protected get exportHeader(): string[] {
-    return this.showsHumidity ? humidityHeader : temperatureHeader;
+  /** Returns the first lines of an exported file. Temperatures are always exported in °C. */
+  protected getExportHeader(topic: LogFilter['topic']): string[] {
+    return topic === 'SD' ? humidityHeader : temperatureHeader;
   }
 
   /** Exports the log. This export doesn't check the credits. */
   async daoChuShuJu() {
-    // The user can change the unit while the rows are loading.
-    const { logExport, exportHeader } = this;
+    const { logExport } = this;
+    const filter = this.createFilter();
+    const loadRows = () => logExport.loadRows(filter, createCsvRowParser('wd'));
     logExport.showProgress();
-    const rows = await logExport.loadRows(this.createFilter(), createCsvRowParser('wd'));
-    if (rows) await logExport.saveAndShare(exportHeader, rows);
+    let rows = await loadRows();
+    // If the unit isn't known, the device may log humidity. The list finds this out too, but may still be loading.
+    if (rows?.length === 0 && !this.params.wenDuDanWei) {
+      filter.topic = filter.topic === 'SD' ? 'WSD' : 'SD';
+      rows = await loadRows();
+    }
+    if (rows) await logExport.saveAndShare(this.getExportHeader(filter.topic), rows);
   }
 }
 
@@ -133,7 +139,7 @@ export class LevelLog extends SampleLog {
     return false;
   }
 
-  protected override get exportHeader(): string[] {
+  protected override getExportHeader(): string[] {
     return levelHeader;
   }
 }

@@ -272,6 +272,17 @@ describe('exports', () => {
     },
   );
 
+  test('with an unknown unit, also exports humidities, even before the list has found them', async () => {
+    backEnd.answers['/logstores/wenshidu'] = (request: BackEndRequest) =>
+      request.query.topic === 'SD' ? answerPage(request) : [];
+    const screen = await openScreen(SampleLog);
+    // As it is until the list has found the humidities.
+    screen.state.wenDuDianWei = 'C';
+    void screen.daoChuShuJu();
+    await advanceTime(1);
+    expect([...folder.saved.values()]).toEqual([`\uFEFFCompany:velMorax\r\nDate,Time,Humidity(%)\r\n${values}`]);
+  });
+
   const refused = expect.stringContaining('Busy') as string;
   const tooFew = 'not enough remaining times';
   const problems = {
