@@ -152,7 +152,7 @@ test('shows only the forecast for the latest city, and none if the service has n
   expect(screen.state.forecast.now).toBeUndefined();
 });
 
-test('reports about the same city load no new forecast. After a reconnect, it is updated without an overlay', async () => {
+test('reports about the same city update the forecast only after a reconnect or half an hour, without an overlay', async () => {
   const backEnd = mockBackEnd({ [weather]: () => createForecast(String(backEnd.requests.length)) });
   const screen = openClock();
   const reportCity = async () => {
@@ -168,6 +168,11 @@ test('reports about the same city load no new forecast. After a reconnect, it is
   emit('mqttChongLian');
   await advanceTime();
   expect(await reportCity()).toEqual([2, false]);
+  await advanceTime(1_800_000);
+  expect(await reportCity()).toEqual([3, false]);
+  await advanceTime(1_800_000);
+  backEnd.answers[weather] = { success: false, result: null };
+  expect([await reportCity(), backEnd.requests.length]).toEqual([[3, false], 4]);
 });
 
 test('queries the light if it does not confirm its new brightness, even if another report has hidden the overlay', async () => {

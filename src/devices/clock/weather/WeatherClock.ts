@@ -46,6 +46,9 @@ export const models = {
   },
 } satisfies Record<string, ClockModel>;
 
+/** How long the weather is shown until it is updated, in ms. */
+const forecastLifetime = 1_800_000;
+
 export class WeatherClock extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly state = observableState({
@@ -73,14 +76,15 @@ export class WeatherClock extends Screen<DeviceParams> {
   private forecastCity = '';
   /** The city whose forecast is being loaded. */
   private requestedCity?: string;
-  /** Whether to load the forecast again. Set after each reconnect, because the screen may have been open for hours. */
-  private isForecastOutdated = true;
+  /** When to load the forecast again, in ms since 1970. */
+  private nextForecastAt = 0;
   private cancelReportTimeout?: () => void;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
     sendInitialQueries: () => {
-      this.isForecastOutdated = true;
+      // The phone may have been in the background for hours.
+      this.nextForecastAt = 0;
       this.link.sendQueries('front', 'light');
     },
     needsData: () => !this.state.init,
@@ -136,7 +140,7 @@ export class WeatherClock extends Screen<DeviceParams> {
       nowHumidity: numberAt(param, 3),
       tempUnit: this.parseUnit(itemAt(param, 4)),
     });
-    if (previousCityName !== this.state.cityName || this.isForecastOutdated) void this.get7DayWeather();
+    if (previousCityName !== this.state.cityName || Date.now() >= this.nextForecastAt) void this.get7DayWeather();
   }
 
   /** Keeps the present unit if the report has none. */
@@ -159,7 +163,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (isNewCity) this.state.forecast = parseForecast(undefined);
     if (cityName === this.requestedCity) return;
     this.requestedCity = cityName;
-    this.isForecastOutdated = false;
+    this.nextForecastAt = Date.now() + forecastLifetime;
     const { busy } = this.link;
     const hideOverlay = () => {
       if (isNewCity) busy.hide();
@@ -170,7 +174,9 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (cityName !== this.requestedCity) return;
     this.requestedCity = undefined;
     this.forecastCity = cityName;
-    this.state.forecast = parseForecast(answer?.result);
+    const forecast = parseForecast(answer.result);
+    // If an update fails, the displayed forecast stays.
+    if (isNewCity || forecast.days.length) this.state.forecast = forecast;
   }
 
   /** Opens the screen where the user selects a city. */
