@@ -168,7 +168,10 @@ test('reports about the same city update the forecast only after a reconnect or 
   emit('mqttChongLian');
   await advanceTime();
   expect(await reportCity()).toEqual([2, false]);
+  takeClockCalls();
   await advanceTime(1_800_000);
+  // Clocks may send no reports by themselves.
+  expect(takeClockCalls()).toEqual(queryTexts('front'));
   expect(await reportCity()).toEqual([3, false]);
   await advanceTime(1_800_000);
   backEnd.answers[weather] = { success: false, result: null };

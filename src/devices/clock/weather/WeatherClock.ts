@@ -46,8 +46,8 @@ export const models = {
   },
 } satisfies Record<string, ClockModel>;
 
-/** How long the weather is shown until it is updated, in ms. */
-const forecastLifetime = 1_800_000;
+/** The time between two updates of the weather while the screen stays open, in ms. */
+const weatherInterval = 1_800_000;
 
 export class WeatherClock extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
@@ -76,15 +76,14 @@ export class WeatherClock extends Screen<DeviceParams> {
   private forecastCity = '';
   /** The city whose forecast is being loaded. */
   private requestedCity?: string;
-  /** When to load the forecast again, in ms since 1970. */
-  private nextForecastAt = 0;
+  /** Whether to load the forecast again at the next report. Set regularly, and after each reconnect. */
+  private isForecastOutdated = true;
   private cancelReportTimeout?: () => void;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
     sendInitialQueries: () => {
-      // The phone may have been in the background for hours.
-      this.nextForecastAt = 0;
+      this.isForecastOutdated = true;
       this.link.sendQueries('front', 'light');
     },
     needsData: () => !this.state.init,
@@ -105,6 +104,10 @@ export class WeatherClock extends Screen<DeviceParams> {
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
+    this.runEvery(weatherInterval, () => {
+      this.isForecastOutdated = true;
+      this.link.sendQueries('front');
+    });
     const isWaiting = () => this.link.state.zaiXian && !this.state.init;
     this.addCleanup(reaction(isWaiting, waiting => this.limitWaitingTime(waiting), { fireImmediately: true }));
   }
@@ -140,7 +143,7 @@ export class WeatherClock extends Screen<DeviceParams> {
       nowHumidity: numberAt(param, 3),
       tempUnit: this.parseUnit(itemAt(param, 4)),
     });
-    if (previousCityName !== this.state.cityName || Date.now() >= this.nextForecastAt) void this.get7DayWeather();
+    if (previousCityName !== this.state.cityName || this.isForecastOutdated) void this.get7DayWeather();
   }
 
   /** Keeps the present unit if the report has none. */
@@ -163,7 +166,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (isNewCity) this.state.forecast = parseForecast(undefined);
     if (cityName === this.requestedCity) return;
     this.requestedCity = cityName;
-    this.nextForecastAt = Date.now() + forecastLifetime;
+    this.isForecastOutdated = false;
     const { busy } = this.link;
     const hideOverlay = () => {
       if (isNewCity) busy.hide();
