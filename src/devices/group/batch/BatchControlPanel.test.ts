@@ -92,7 +92,10 @@ test('sends the command of a button or select at once, and resets all controls w
   panel.chooseSlave(7);
   panel.tap('OFF');
   expect(panel.highlightedButtons()).toEqual(['OFF']);
-  expect(panel.getSelectedLabel('Power-on Status')).toBe('Turn On Output');
+  expect([panel.getSelectedLabel('Power-on Status'), panel.getSelectedLabel('Recall Data Group')]).toEqual([
+    '--',
+    'None',
+  ]);
   panel.selectOption('Power-on Status', 1);
   panel.selectOption('Recall Data Group', 4);
   panel.enterNumber('S-OWH', '2', 'KWh');
@@ -106,7 +109,7 @@ test('sends the command of a button or select at once, and resets all controls w
   panel.batch.openPanel();
   expect([panel.highlightedButtons(), panel.getSelectedLabel('Power-on Status'), panel.getBoxText('S-OWH')]).toEqual([
     [],
-    'Turn On Output',
+    '--',
     '--.--Wh',
   ]);
   panel.tap('ON');
@@ -172,7 +175,7 @@ test('shows one alert and rolls back all controls if several commands are lost',
     panel.getBoxText('I-SET'),
     panel.getSelectedLabel('Power-on Status'),
   ];
-  expect([rollbacks.length, alerts.length, ...shownValues]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
+  expect([rollbacks.length, alerts.length, ...shownValues]).toEqual([4, 1, ['ON'], '--.--A', '--']);
 });
 
 test('a command for one slave that is lost after the user has chosen another one changes nothing', () => {

@@ -143,15 +143,9 @@ export class BatchControlPanel {
     showOptimistically(this.state.segStates, { [group]: newValue }, () => this.handleBatchConfirm(method, () => value));
   }
 
-  /**
-   * Until the user has chosen an option, the label is pale, so that it doesn't look like the slaves' present setting.
-   */
-  hasChosenOption({ key }: SelectRow): boolean {
-    return this.state.selects[key] !== undefined;
-  }
-
-  getSelectedLabel({ key, options }: SelectRow): string {
-    return options[this.state.selects[key] ?? 0]!.label;
+  /** Returns "--" until an option is selected. The first one would look like the slaves' present setting. */
+  getSelectedLabel(row: SelectRow): string {
+    return row.options.find((_, index) => this.isOptionSelected(row, index))?.label ?? '--';
   }
 
   /** Until the user has chosen an option, only an option without a value counts as selected. */

@@ -83,7 +83,7 @@ function renderControl(panel: BatchControlPanel, row: Exclude<BatchRow, { kind: 
         style={[styles.button, styles.select]}
         testID={row.key}
       >
-        <Text style={!panel.hasChosenOption(row) && styles.notChosen}>{panel.getSelectedLabel(row)}</Text>
+        <Text>{panel.getSelectedLabel(row)}</Text>
         <PowerIcons.ChevronDown color={colors.quiet} />
       </Touch>
     );
@@ -163,7 +163,6 @@ const styles = StyleSheet.create({
   narrow: { minWidth: 48, paddingHorizontal: 6 },
   buttonText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
   select: { minWidth: 146, flexDirection: 'row', justifyContent: 'space-between', gap: 4, paddingLeft: 12 },
-  notChosen: { opacity: 0.45 },
   more: { height: 48, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
   moreText: { color: colors.quiet },
   rotated: { transform: [{ rotate: '180deg' }] },

@@ -25,7 +25,7 @@ export interface SelectRow {
   key: string;
   label: string;
   method: string;
-  /** Until the user chooses an option, the first one is shown. An option without a value sends no command. */
+  /** An option without a value sends no command, and is selected at first. */
   options: { label: string; value?: number }[];
 }
 
