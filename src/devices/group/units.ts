@@ -3,7 +3,7 @@
  * must be converted from one slave to another.
  */
 import { toRawNumber } from '../kit/readings/decimals';
-import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
+import { convertLimit } from '../kit/readings/temperatureUnits';
 import {
   getRegisterDecimals,
   isTemperatureRegister,
@@ -36,6 +36,6 @@ export const haveSameScale = (name: RegisterName, units: Units, otherUnits: Unit
 /** Doesn't convert 0, because a limit of 0 means "no limit" in every unit. */
 export function convertRawValue(raw: number, name: RegisterName, from: Units, to: Units): number {
   if (raw === 0 || haveSameScale(name, from, to)) return raw;
-  if (isTemperatureRegister(name)) return Math.round(to['F-C'] ? toFahrenheit(raw) : toCelsius(raw));
+  if (isTemperatureRegister(name)) return convertLimit(raw, to['F-C'] ? 'F' : 'C');
   return toRawNumber(raw, getRegisterDecimals(to, name) - getRegisterDecimals(from, name))!;
 }

@@ -215,6 +215,22 @@ test('asks before the choice of another slave discards a change, and then uses w
   expect([choice.units['F-C'], getFormValues(form), ...takeBrokerCalls(mac)]).toEqual([1, [], formatFindQuery(2)]);
 });
 
+test('converts a typed limit if somebody else changes the temperature unit of the chosen slave', async () => {
+  const { form } = openEditor(openMaster(slaveRow(1), slaveRow(2)));
+  mocks.broker.deliver(`PROWT${mac}`, formatReply());
+  form.openKeypad('S-OTP');
+  form.keypad.handleConfirm('85');
+  takeBrokerCalls(mac);
+  sendSlaves(slaveRow(1, inFahrenheit), slaveRow(2));
+  expect(takeBrokerCalls(mac)).toEqual([formatFindQuery(1)]);
+  mocks.broker.deliver(`PROWT${mac}`, formatReply(group.with(10, 176)));
+  expect(await submit(form)).toEqual([
+    formatWriteCommand(1, 0, group.with(10, 185)),
+    formatWriteCommand(2, 0, group.with(10, 85)),
+    formatFindQuery(1),
+  ]);
+});
+
 test('accepts replies over Bluetooth if that is in use, but still sends over the broker', async () => {
   const screen = openMaster(slaveRow(1));
   await advanceTime(500);

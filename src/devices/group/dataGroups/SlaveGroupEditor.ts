@@ -46,8 +46,12 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
       const isChosenOnline = devices.some(({ id }) => id === chosen?.id);
       return !isChosenOnline;
     },
-    // A slave with other units may come online while the editor is open.
-    onReport: report => this.choice.updateSlaves(parseDevList(report)),
+    // A slave with other units may come online while the editor is open, or somebody may change the unit.
+    onReport: report => {
+      const { 'F-C': previousUnit } = this.choice.units;
+      this.choice.updateSlaves(parseDevList(report));
+      if (this.choice.units['F-C'] !== previousUnit) this.form.handleUnitChange();
+    },
   });
 
   /**

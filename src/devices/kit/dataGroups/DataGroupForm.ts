@@ -17,6 +17,7 @@ import { isRecordStored } from '../readings/isRecordStored';
 import { parseNumber } from '../readings/parseNumber';
 import { equalsCode } from '../readings/readings';
 import type { SupplyValues } from '../readings/registers';
+import { convertLimit } from '../readings/temperatureUnits';
 import {
   createGroupFieldKeypad,
   type GroupField,
@@ -165,10 +166,22 @@ export class DataGroupForm {
     this.loadGroup(this.state.dangQianShuJuZu);
   }
 
+  /**
+   * Call this when somebody has changed the supply's temperature unit. Converts the limits that the user has typed, and reads
+   * the group again, because the supply has converted it too.
+   */
+  handleUnitChange(): void {
+    const unit = this.options.getUnits()?.['F-C'] === 0 ? 'C' : 'F';
+    for (const field of ['S-OTP', 'S-ETP'] as const) {
+      const typedLimit = this.state.draft.changes[groupFields.indexOf(field)];
+      if (typedLimit !== undefined) this.setField(field, convertLimit(typedLimit, unit));
+    }
+    this.replies.queryUntilAnswered();
+  }
+
   openKeypad(field: EditableField): void {
-    const { group } = this;
-    if (group[field] !== undefined)
-      this.keypad.open(createGroupFieldKeypad(group, field, raw => this.setField(field, raw)));
+    if (this.group[field] !== undefined)
+      this.keypad.open(() => createGroupFieldKeypad(this.group, field, raw => this.setField(field, raw)));
   }
 
   togglePowerOnState(): void {

@@ -7,6 +7,8 @@ export interface SupplyStatusParams {
   powerReadParam: readonly unknown[];
   /** Resolves to the first reported status. Only set if there was none yet when the screen opened. */
   firstStatus?: Promise<readonly unknown[]>;
+  /** Returns the last reported status array. Without it, the screen doesn't notice a change of the temperature unit. */
+  getStatus?: () => readonly unknown[];
 }
 
 function parseUnits(status: unknown): SupplyValues {
@@ -17,7 +19,8 @@ function parseUnits(status: unknown): SupplyValues {
 export class SupplyUnits {
   private readonly state;
 
-  constructor({ params: { powerReadParam, firstStatus } }: Screen<SupplyStatusParams>) {
+  constructor(private readonly screen: Screen<SupplyStatusParams>) {
+    const { powerReadParam, firstStatus } = screen.params;
     this.state = observableState({ units: firstStatus ? undefined : parseUnits(powerReadParam) });
     void firstStatus?.then(status => (this.state.units = parseUnits(status)));
   }
@@ -27,6 +30,7 @@ export class SupplyUnits {
    * command could set ten times the current.
    */
   get reportedUnits(): SupplyValues | undefined {
-    return this.state.units;
+    const { getStatus } = this.screen.params;
+    return this.state.units && getStatus ? parseUnits(getStatus()) : this.state.units;
   }
 }

@@ -219,6 +219,35 @@ test('asks before it discards a change, but not if the group would stay the same
   expect([navigation.closeCount, alerts.length]).toEqual([2, 0]);
 });
 
+test('converts a typed limit if somebody else changes the temperature unit, and reads the group again', async () => {
+  mockBluetooth();
+  mockLan();
+  const supply = openSupplyScreen();
+  const reportUnit = (fahrenheit: number) => {
+    const param = Object.assign(createStatus(smallModel), { 17: fahrenheit });
+    broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param }));
+  };
+  reportUnit(0);
+  supply.openDataGroups();
+  const { form, reply, formatField, submit } = openEditor('second', supply.navigation.openedRoutes[0]![1]);
+  reply(stored);
+  form.openKeypad('S-OTP');
+  form.keypad.handleConfirm('85');
+  form.openKeypad('S-ETP');
+  takeBrokerCalls(mac);
+  reportUnit(1);
+  expect([formatField('S-OTP'), form.isLoaded, ...takeBrokerCalls(mac)]).toEqual(['185ºF', false, formatReadQuery(0)]);
+  const converted = stored.with(10, 176).with(12, 45);
+  reply(converted);
+
+  form.keypad.handleConfirm('60');
+  expect([formatField('S-ETP'), takeToast()]).toEqual(['45ºF', 'Not sent. The unit is now ºF']);
+  form.keypad.handleConfirm('140');
+  expect((await submit())[0]).toBe(
+    `APPWT 1 {"ground": 0,"param":[${converted.with(10, 185).with(12, 140).join(',')}]}`,
+  );
+});
+
 test("doesn't write a group later if the supply didn't reply in time", async () => {
   const { form, reply } = openEditor('second');
   reply(stored);

@@ -298,8 +298,9 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   /** The status, for the pages that open from here. Before the first report, they also get a promise for it. */
   protected get statusParams(): SupplyStatusParams {
     const { powerReadParam } = this;
-    if (this.hasReported) return { powerReadParam };
-    return { powerReadParam, firstStatus: when(() => this.hasReported).then(() => this.powerReadParam) };
+    const getStatus = () => this.powerReadParam;
+    if (this.hasReported) return { powerReadParam, getStatus };
+    return { powerReadParam, getStatus, firstStatus: when(() => this.hasReported).then(() => this.powerReadParam) };
   }
 
   protected get settingsParams() {
