@@ -5,6 +5,7 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
@@ -102,7 +103,9 @@ export class BatchControlPanel {
     this.choice.updateSlaves(records);
     const { chosen } = this.choice.state;
     const recipients = records.filter(({ id, on }) => on !== 0 && (!chosen || id === chosen.id));
-    if (this.timeSinceCommand() > maxReportDelay) recipients.forEach(record => this.clearDisprovedValues(record));
+    // Over a slow connection, the list may be older than the last command until the broker has acknowledged that.
+    const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.isAnswerPending;
+    if (!isListOutdated) recipients.forEach(record => this.clearDisprovedValues(record));
   }
 
   /**
