@@ -51,7 +51,7 @@ async function findShownState(desk: Desk, { mac }: SandboxDevice) {
   const texts = await desk.page.evaluate(look);
   const saysOffline = texts.some(text => /device is offline|not available/.test(text));
   // Screens that wait for the device are nearly empty.
-  const hasContent = texts.length > 20;
+  const hasContent = texts.length > 8;
   return { tile: !tileLabel?.includes('Offline'), screen: saysOffline ? false : hasContent || 'loading' };
 }
 
@@ -97,14 +97,15 @@ test.concurrent('if the back end says that an online device is offline, screens 
           expect(await findShownState(desk, device), device.record.nickName).toEqual({ tile: true, screen: true }),
         );
       await expectOnline();
+      // The first queries, and those that repeat them once because the device seems to be back.
+      await pause(2000);
       const startTime = Date.now();
       await pause(5000);
       const countByPhone = new Map<string, number>();
       for (const { kind, topic, client = '', at } of await desk.log())
         if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
           countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
-      // Some screens send seven queries each time their device seems to be back, which may happen twice here.
-      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(25);
+      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
       await expectOnline();
     },
   );
