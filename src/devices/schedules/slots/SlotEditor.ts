@@ -35,7 +35,7 @@ export interface SlotEditorParams extends ScheduleParams {
 export type InputIndex = 0 | 1;
 export type TimeField = 'zhiXingTime' | 'kaiShiTime' | 'endTime';
 
-const cleanInput = (text: string, decimals?: number) => decimalTextFilter(text, { decimals, negative: true });
+const cleanInput = (text: string) => decimalTextFilter(text, { decimals: 1, negative: true });
 const replaceInputText = ([first, second]: Pair<string>, input: InputIndex, text: string): Pair<string> =>
   input === 0 ? [text, second] : [first, text];
 /** Devices with `isNewVersion` heat (0) or cool (1), depending on which of the thresholds is higher. */
@@ -156,7 +156,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   onInputChange(input: InputIndex, text: string): void {
-    const newText = this.kind.normalizesInput ? cleanInput(text, 1) : text;
+    const newText = this.kind.normalizesInput ? cleanInput(text) : text;
     this.state.copyValue = replaceInputText(this.state.copyValue, input, newText);
   }
 
@@ -167,11 +167,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   onInputBlur(input: InputIndex): void {
     if (!this.focusedInputs.delete(input)) return;
     const { normalizesInput, decimals, ranges } = this.kind;
-    const entry = cleanInput(this.state.copyValue[input]);
+    const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
     const number = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
     if (number === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
-    const hasTooManyDecimals = Number(truncateDecimal(entry, decimals)) !== Number(entry);
-    if (hasTooManyDecimals) return this.rejectInput(input, t(decimals ? 'DIANJI输入数值错误' : '必须为整数'));
     const [min, max, message] = ranges[input];
     if (Number(number) < min || Number(number) > max) return this.rejectInput(input, t(message));
     this.rejectedInputs.delete(input);
