@@ -43,7 +43,7 @@ export class PendingEdit<Key extends string = string> {
   });
   /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
   private isTyped = false;
-  /** The unit of the present field when the user started to edit it. */
+  /** The unit of the present field when the user started to edit it, or last cleared it to type another number. */
   private typedUnit?: string;
   /** What the user has typed in the present field, if the last key was refused. */
   private refusedText?: string;
@@ -94,6 +94,7 @@ export class PendingEdit<Key extends string = string> {
   changeText(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
     const typedText = this.getTypedText(text);
+    if (!typedText) this.typedUnit = this.handlers.getUnit?.(key);
     const filteredText = this.handlers.filter(key, typedText);
     const isAccepted = typeof filteredText === 'string';
     this.isTyped = isAccepted;

@@ -110,6 +110,27 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   expect(sent).toEqual(['start 4']);
 });
 
+test('a number in an old unit is not sent, unless the user has cleared the field since and typed another one', () => {
+  const hideKeyboard = mockKeyboard();
+  const sent: string[] = [];
+  let unit = '℉';
+  const edit = new PendingEdit(page, {
+    filter: (_key, text) => text,
+    commit: (_key, number) => sent.push(number),
+    getUnit: () => unit,
+  });
+  edit.open();
+  for (const texts of [['77'], ['77', '7', '', '2', '25']]) {
+    unit = '℉';
+    edit.startEditing('setPoint', '71.6');
+    edit.changeText('setPoint', texts[0]!);
+    unit = '℃';
+    for (const text of texts.slice(1)) edit.changeText('setPoint', text);
+    hideKeyboard();
+  }
+  expect(sent).toEqual(['25']);
+});
+
 // "<" is Backspace, and a space a pause of a second. `pace` is the time between two keys in ms.
 test.each<[what: string, keys: string, pace: number, shown: string, sent?: string]>([
   ['the rest of a refused number is refused too', '120.0', 300, '21'],
