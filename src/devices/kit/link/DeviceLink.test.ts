@@ -296,6 +296,26 @@ test.each([
   expect(shownOnline).toBe(isOnline);
 });
 
+test('a screen notices that its device is offline, even after interruptions that have become longer each time', () => {
+  vi.useFakeTimers();
+  let shownOnline: unknown;
+  const { broker } = openLink({
+    reportHandlers: { returnisonlinerelay: ({ isOnLine }) => void (shownOnline = isOnLine) },
+  });
+  const report = (isOnLine: boolean) => broker.deliver('returnisonlinerelay', JSON.stringify({ isOnLine }));
+  for (const seconds of [3, 4, 7, 19, 70]) {
+    report(true);
+    vi.advanceTimersByTime(2000);
+    report(false);
+    vi.advanceTimersByTime(seconds * 1000);
+  }
+  report(true);
+  vi.advanceTimersByTime(2000);
+  report(false);
+  vi.advanceTimersByTime(20_000);
+  expect(shownOnline).toBe(false);
+});
+
 test('a device that reports counts as online, even if everybody else says the opposite', () => {
   vi.useFakeTimers();
   const shown: unknown[] = [];

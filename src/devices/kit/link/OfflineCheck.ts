@@ -15,6 +15,11 @@ const maxContradictionDelay = 5000;
  * contradicts the device would cause endless queries.
  */
 const firstDelay = 1000;
+/**
+ * The longest delay before a query, in ms. A device with a bad connection also causes reports that look contradictory, and
+ * during the delay, it is shown as online.
+ */
+const maxDelay = 16_000;
 
 interface Options {
   runAfter: (ms: number, callback: () => void) => () => void;
@@ -46,7 +51,7 @@ export class OfflineCheck {
     }
     if (this.cancelQuery) return;
     this.cancelQuery = this.options.runAfter(this.delay, () => {
-      this.delay *= 4;
+      this.delay = Math.min(this.delay * 4, maxDelay);
       this.query();
     });
   }
