@@ -13,7 +13,7 @@ const minQueryInterval = 5000;
  * also look like this, and would otherwise cause endless queries.
  */
 const maxReturns = 3;
-/** In ms. */
+/** The time within which `maxReturns` counts, in ms. */
 const returnWindow = 30_000;
 /** If the device comes back again within this time, in ms, it may only have answered the queries after the last return. */
 const minReturnInterval = 1000;
@@ -25,7 +25,7 @@ interface Options {
   query: (topic: string) => void;
   /**
    * Runs after each "online" report. `hasReturned` means that the device was offline before. `returnsTooOften` means that
-   * this has happened more than `maxReturns` times, or just before.
+   * it has come back more than `maxReturns` times recently, or less than `minReturnInterval` ago.
    */
   onOnline: (state: { hasReturned: boolean; returnsTooOften: boolean }) => void;
 }
@@ -74,7 +74,10 @@ export class OnlineReports {
       return this.showOffline();
     }
     if (isStored) this.queryAfterStoredReport(topic);
-    else if (this.offlineCheck.onOnlineReport()) this.wasOffline = false;
+    else {
+      const wasNeverOffline = this.offlineCheck.onOnlineReport();
+      if (wasNeverOffline) this.wasOffline = false;
+    }
     this.markOnline();
     passOn(content);
     const hasReturned = this.wasOffline;
