@@ -3,12 +3,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { test } from 'vitest';
 
+import type { HeaderName } from '../../src/navigation/headers.ts';
+import { type RouteName, routes } from '../../src/navigation/routes.ts';
 import { soon } from '../desk.mts';
 import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { openSlow } from '../slowLine.mts';
 
-/** The fan's screen, which doesn't communicate with a device. */
-const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
+/** The headers with a button that opens a settings page. */
+const settingsHeaders = new Set<HeaderName>(['settings', 'groupSettings', 'weather']);
 /** The devices are divided among several concurrent tests. Each number stands for one of them. */
 const shards = [0, 1, 2];
 
@@ -37,34 +39,28 @@ test.concurrent.for(shards)(
     const desk = await openSlow();
     const { page, line } = desk;
     await soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
-    const devices = oneOfEachKind(await heldDevices(desk)).filter(
-      ({ record }, n) => n % shards.length === shard && record.controllerURL !== routeWithoutDevice,
+    const devices = oneOfEachKind(await heldDevices(desk)).filter(({ record }) =>
+      settingsHeaders.has(routes[record.controllerURL as RouteName].header),
     );
-    const headerButton = page.getByTestId('header-button');
-    let pageCount = 0;
-    for (const device of devices) {
+    const settingsButton = page.getByTestId('header-button').last();
+    for (const device of devices.filter((_, n) => n % shards.length === shard)) {
       const { nickName } = device.record;
       await (await findTile(desk, device)).dispatchEvent('click');
-      await page.getByTestId('back').last().waitFor();
-      const settingsButton = headerButton.and(page.getByRole('button', { name: 'Set', exact: true })).last();
-      if (await settingsButton.count()) {
-        // The device reports its status meanwhile, which the settings page receives from this screen.
-        await pause(2500);
-        await desk.answer({ path: '/api/user/getSysConfig', delay: 1000, times: 2 });
-        line.each = 400;
-        const watch = await page.evaluateHandle(watchRows);
-        // Some screens open their settings only after the device has reported.
-        await soon(async () => {
-          await settingsButton.dispatchEvent('click');
-          await page.getByTestId('settings-page').waitFor({ timeout: 5000 });
-        });
-        await pause(3000);
-        expect.soft(await watch.evaluate(movedRows => [...movedRows]), `moved rows of ${nickName}`).toEqual([]);
-        line.each = 0;
-        pageCount++;
-      }
+      await settingsButton.waitFor();
+      // The device reports its status meanwhile, which the settings page receives from this screen.
+      await pause(2500);
+      await desk.answer({ path: '/api/user/getSysConfig', delay: 1000, times: 2 });
+      line.each = 400;
+      const watch = await page.evaluateHandle(watchRows);
+      // Some screens open their settings only after the device has reported.
+      await soon(async () => {
+        await settingsButton.dispatchEvent('click');
+        await page.getByTestId('settings-page').waitFor({ timeout: 5000 });
+      });
+      await pause(3000);
+      expect.soft(await watch.evaluate(movedRows => [...movedRows]), `moved rows of ${nickName}`).toEqual([]);
+      line.each = 0;
       await desk.closeAll();
     }
-    expect(pageCount).toBeGreaterThan(3);
   },
 );
