@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { drag, holds, openPerson, reads, readsOfLoss } from '../person.mts';
+import { drag, holds, isOn, openPerson, reads, readsOfLoss } from '../person.mts';
 
 async function openDevice(macEnd: string, category: string, initialState: object = { hold: true }, ip?: string) {
   const mac = `A4:C1:38:00:${macEnd}`;
@@ -93,7 +93,10 @@ test.concurrent('a heat-and-cool thermostat gets a typed value when the user lea
   await setControl('radio', 'Manual');
   await setControl('switch', 'Cool');
   await setControl('checkbox', 'High Temp');
-  await page.getByRole('switch', { name: 'Heat', exact: true }).click();
+  const heatSwitch = page.getByRole('switch', { name: 'Heat', exact: true });
+  // The thermostat has switched this off, and reports it later than the other changes.
+  await isOn(heatSwitch, false);
+  await heatSwitch.click();
   await desk.toast(/In alarm or emergency stop state/);
   await desk.visitSettings();
   expect([await desk.getCommands(/temp/), desk.errors]).toEqual([expectedCommands, []]);
