@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { PianoController } from './devices/climate/PianoController';
 import type { Keypad } from './devices/kit/entry/Keypad';
@@ -9,10 +9,10 @@ import { BaseThermostat, SecondThermostat } from './devices/thermostat/Thermosta
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { ProgramThermostat } from './devices/thermostat/variants/ProgramThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import { mockBackEnd, mockKeyboard, openDeviceScreen, takeBrokerCalls } from './testing/mocks';
-import { mac, openProgramEditor, sendReport, setUpProgramTests } from './testing/programs';
-import { mockBluetooth, mockLan } from './testing/radios';
+import { openDeviceScreen, takeBrokerCalls } from './testing/mocks';
+import { mac, openProgramEditor, sendReport } from './testing/programs';
 import { createChannelReport, createDeviceReport } from './testing/regulator';
+import { createPianoReport, createThermostatReport, setUpTypedNumberTests } from './testing/typedNumbers';
 import { toasts } from './widgets/overlay/overlays';
 
 type Unit = 'C' | 'F';
@@ -23,28 +23,13 @@ interface Entry {
   confirm: () => void;
 }
 
-setUpProgramTests();
-let hideKeyboard: () => void;
-beforeEach(() => {
-  mockBluetooth();
-  mockLan();
-  mockBackEnd({
-    '/api/device/getAllDingShi': { result: [] },
-    '/api/userDevice/getDeviceShareUsers': { result: [] },
-  });
-  hideKeyboard = mockKeyboard();
-});
-
+const hideKeyboard = setUpTypedNumberTests();
 const record = { macAddress: mac };
 const inKeypad = (keypad: Keypad, start: () => void): Entry => ({ start, confirm: () => keypad.handleConfirm('7') });
-const inField = (type: () => void): Entry => ({ type, confirm: () => hideKeyboard() });
+const inField = (type: () => void): Entry => ({ type, confirm: hideKeyboard });
 
-// prettier-ignore
-const reportThermostat = (unit: Unit) =>
-  ({ ERR: 0, param: [0, 'A', 2, 21, unit, 'H', 25, 2, 0, 30, 0, 60, 1, 5, 1, 0, 5, 1, 0, 0, 7, 0, 9600, 1, 9, 108, 40] });
 const reportRegulator = (unit: Unit) => createDeviceReport({ unit });
 const reportChannels = (unit: Unit) => ({ method: 'front', info: [1, 1, 0], param: [createChannelReport({ unit })] });
-const reportPiano = (unit: Unit) => ({ param: ['A', unit, 0, 210, 250, 5, 0, 0, 0, 550, 600, 450, 0, 0, 0, 0, 0] });
 const reportSupply = (unit: Unit) => ({
   method: 'pw_return',
   ERR: 0,
@@ -54,35 +39,35 @@ const reportSupply = (unit: Unit) => ({
 /** The status that the device reports, and a function that opens its screen. */
 const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit) => Entry]> = {
   'thermostat, set point': [
-    reportThermostat,
+    createThermostatReport,
     () => {
       const { values } = openDeviceScreen(BaseThermostat, record);
       return inKeypad(values.keypad, () => values.openKeypad('setPoint'));
     },
   ],
   'second thermostat, alarm': [
-    reportThermostat,
+    createThermostatReport,
     () => {
       const { values } = openDeviceScreen(SecondThermostat, record);
       return inKeypad(values.keypad, () => values.openKeypad('high'));
     },
   ],
   'heat-and-cool thermostat': [
-    reportThermostat,
+    createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(HeatCoolThermostat, record);
       return inField(() => fields.pendingEdit.changeText('setPoint', '7'));
     },
   ],
   'program thermostat': [
-    reportThermostat,
+    createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(ProgramThermostat, record);
       return inField(() => fields.pendingEdit.changeText('preAlarm', '7'));
     },
   ],
   'relay thermostat': [
-    reportThermostat,
+    createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(RunLogThermostat, record);
       return inField(() => fields.pendingEdit.changeText('hysteresis', '7'));
@@ -110,14 +95,14 @@ const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit
     },
   ],
   'piano controller': [
-    reportPiano,
+    createPianoReport,
     () => {
       const { pendingEdit } = openDeviceScreen(PianoController, record);
       return inField(() => pendingEdit.changeText('otp', '7'));
     },
   ],
   'piano controller, calibration': [
-    reportPiano,
+    createPianoReport,
     () => {
       const screen = openDeviceScreen(PianoController, record);
       return {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { PianoController } from './devices/climate/PianoController';
 import { Theme } from './devices/clock/theme/Theme';
@@ -10,10 +10,10 @@ import { PcStick } from './devices/relay/PcStick';
 import { RelaySwitch } from './devices/relay/RelaySwitch';
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import { mockBackEnd, mockKeyboard, openDeviceScreen, openScreen, takeBrokerCalls } from './testing/mocks';
-import { mac, sendReport, setUpProgramTests } from './testing/programs';
-import { mockBluetooth, mockLan } from './testing/radios';
+import { openDeviceScreen, openScreen, takeBrokerCalls } from './testing/mocks';
+import { mac, sendReport } from './testing/programs';
 import { createDeviceReport } from './testing/regulator';
+import { createPianoReport, createThermostatReport, setUpTypedNumberTests } from './testing/typedNumbers';
 import { toasts } from './widgets/overlay/overlays';
 
 interface Entry {
@@ -24,25 +24,14 @@ interface Entry {
   scale?: number;
 }
 
-setUpProgramTests();
-let hideKeyboard: () => void;
-beforeEach(() => {
-  mockBluetooth();
-  mockLan();
-  mockBackEnd({
-    '/api/device/getAllDingShi': { result: [] },
-    '/api/userDevice/getDeviceShareUsers': { result: [] },
-  });
-  hideKeyboard = mockKeyboard();
-});
-
+const hideKeyboard = setUpTypedNumberTests();
 const record = { macAddress: mac };
 const inField = <Key extends string>(edit: PendingEdit<Key>, key: Key): Entry => ({
   type(text) {
     edit.changeText(key, text);
     return edit.state.dangQianBianJiXiangValue;
   },
-  confirm: () => hideKeyboard(),
+  confirm: hideKeyboard,
 });
 /** The seconds of a hold time without minutes. */
 const inHoldTime = (inching: Inching, confirm: () => void): Entry => ({
@@ -54,11 +43,6 @@ const inHoldTime = (inching: Inching, confirm: () => void): Entry => ({
   confirm,
 });
 
-// prettier-ignore
-const thermostatReport =
-  { ERR: 0, param: [0, 'A', 2, 21, 'C', 'H', 25, 2, 0, 30, 0, 60, 1, 5, 1, 0, 5, 1, 0, 0, 7, 0, 9600, 1, 9, 108, 40] };
-const pianoReport = { param: ['A', 'C', 0, 210, 250, 5, 0, 0, 0, 550, 600, 450, 0, 0, 0, 0, 0] };
-
 const entries: Record<string, () => Entry> = {
   'weather clock, seconds per photo': () =>
     inField(openScreen(Theme, { params: { shebeiValue: record } } as object).speedEdit, 'speed'),
@@ -68,12 +52,12 @@ const entries: Record<string, () => Entry> = {
   },
   'piano controller, start humidity'() {
     const { pendingEdit } = openDeviceScreen(PianoController, record);
-    sendReport(pianoReport);
+    sendReport(createPianoReport('C'));
     return inField(pendingEdit, 'start');
   },
   'heat-and-cool thermostat, set point'() {
     const { fields } = openDeviceScreen(HeatCoolThermostat, record);
-    sendReport(thermostatReport);
+    sendReport(createThermostatReport('C'));
     return inField(fields.pendingEdit, 'setPoint');
   },
   'regulator, hold time'() {
