@@ -209,8 +209,8 @@ test('shows a sent value only until the master reports another one, except for l
   sendSlaves(slave1, slave2, [3]);
   expect(shownValues()).toEqual(['OFF', '05.00V', '1.500A']);
   await advanceTime(4000);
-  // The output of slave 2 is off, because the slave itself is switched off.
-  sendSlaves(slaveRow(1, { 7: 0, 16: 500, 17: 1500 }), slave2, [3]);
+  // Slave 1 reports a rounding error. The output of slave 2 is off, because the slave itself is switched off.
+  sendSlaves(slaveRow(1, { 7: 0, 16: 499, 17: 1500 }), slave2, [3]);
   const isAnswerPending = vi.spyOn(mqttClient, 'isAnswerPending', 'get').mockReturnValue(true);
   sendSlaves(slave1, slave2, [3]);
   isAnswerPending.mockReturnValue(false);

@@ -9,6 +9,7 @@ import { mqttClient } from '../../../shell/links/mqtt';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
+import { isRecordStored } from '../../kit/readings/isRecordStored';
 import {
   isTemperatureRegister,
   createRegisterKeypad,
@@ -118,7 +119,10 @@ export class BatchControlPanel {
     if (segStates['power'] !== power) segStates['power'] = undefined;
     for (const key of ['setV', 'setI'] as const) {
       const entry = afterUpdateValues[key];
-      if (entry && toRawValue(units, reportedNumbers[key], entry) !== raw[key]) afterUpdateValues[key] = undefined;
+      if (!entry) continue;
+      // Without the previous value, a difference of one always counts as a rounding error.
+      const sent = { record: [toRawValue(units, reportedNumbers[key], entry)], previousRecord: [] };
+      if (!isRecordStored(sent, [raw[key]])) afterUpdateValues[key] = undefined;
     }
   }
 
