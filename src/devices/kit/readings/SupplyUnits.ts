@@ -27,10 +27,14 @@ export class SupplyUnits {
 
   /**
    * `undefined` until the supply reports. A guess would be dangerous: small and big models scale currents differently, so a
-   * command could set ten times the current.
+   * command could set ten times the current. For the same reason, the model stays the same once it is known, even if a later
+   * status contains a different one.
    */
   get reportedUnits(): SupplyValues | undefined {
+    const { units } = this.state;
     const { getStatus } = this.screen.params;
-    return this.state.units && getStatus ? parseUnits(getStatus()) : this.state.units;
+    if (!units || !getStatus) return units;
+    const latestUnits = parseUnits(getStatus());
+    return { ...latestUnits, model: units.model || latestUnits.model };
   }
 }

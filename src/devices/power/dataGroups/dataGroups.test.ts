@@ -83,7 +83,9 @@ test.each<[number, EditableField, number, string, string, string, string | undef
   [smallModel, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
   [smallModel, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
 ])('model %i, %s: shows %i as %s, and writes the typed value', async (model, field, raw, text, start, typed, unit, out) => {
-  const { form, reply, formatField, submit } = openEditor('second', { powerReadParam: createStatus(model) });
+  // A later status without a model must not change the scale of currents.
+  const params = { powerReadParam: createStatus(model), getStatus: () => createStatus(0) };
+  const { form, reply, formatField, submit } = openEditor('second', params);
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
   form.openKeypad(field);
