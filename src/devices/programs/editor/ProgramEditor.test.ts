@@ -27,6 +27,7 @@ import {
   summerEnd,
   takeWrittenRecord,
 } from '../../../testing/programs';
+import { createDeviceReport } from '../../../testing/regulator';
 import { type KindName, kinds } from '../kinds/kinds';
 import type { NumberFieldName } from '../kinds/program';
 import type { ProgramEditor } from './ProgramEditor';
@@ -103,6 +104,16 @@ describe('an editor', () => {
     saveProgram(editor);
     expect(takeWrittenRecord()![6]).toBe(5);
   });
+
+  test.each(['timers', 'loopTimers', 'regulatorSequences'] as const)(
+    '%s: saves at once after a change of the unit, because it contains no temperatures',
+    name => {
+      const editor = openProgramEditor(name);
+      sendReport(createDeviceReport({ unit: 'F' }));
+      saveProgram(editor);
+      expect(takeWrittenRecord()).toEqual(samples[name].saved);
+    },
+  );
 
   test('limits the range of a sequence to the reported number of actions, and allows any range until it is reported', () => {
     const editor = openProgramEditor('regulatorSequences', { count: undefined });

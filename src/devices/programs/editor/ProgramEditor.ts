@@ -91,12 +91,18 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.navigation.navigate(this.kind.family.actionTableRoute, this.units.routeParams);
   }
 
+  /** Whether the program contains temperatures or humidities. Timers and sequences don't. */
+  private get hasValuesInUnit(): boolean {
+    const fields = Object.values(this.kind.getNumberFields(this.state.program, this.units));
+    return fields.some(({ unit }) => unit === this.units.unitSymbol);
+  }
+
   save(): void {
     const { curve, editing, numberDrafts } = this;
     editing.finishEditing();
     const typedUnit = this.shownUnit;
     this.shownUnit = this.units.unitSymbol;
-    if (refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
+    if (this.hasValuesInUnit && refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
     if (curve?.validationError) return this.toast(t(curve.validationError));
     const { origin, executionTime, stopTime } = this.state.program;
     // An interval with equal times never runs. Both are the present time until the user selects another one.
