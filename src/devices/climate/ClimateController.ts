@@ -111,9 +111,11 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   }
 
   changeOffset(channel: Channel, text: string): void {
+    // After clearing the field, the user types a new number, in the present unit.
+    const typedUnit = text ? channel.offset.changes.unit : undefined;
     channel.offset.changeSettings({
       text: decimalTextFilter(text, { decimals: 1, negative: true }),
-      unit: channel.offset.changes.unit ?? this.getUnitSign(channel),
+      unit: typedUnit ?? this.getUnitSign(channel),
     });
   }
 

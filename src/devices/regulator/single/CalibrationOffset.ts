@@ -50,9 +50,11 @@ export class CalibrationOffset {
   }
 
   changeOffset(text: string): void {
+    // After clearing the field, the user types a new number, in the present unit.
+    const typedUnit = text ? this.form.changes.unit : undefined;
     this.form.changeSettings({
       jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }),
-      unit: this.form.changes.unit ?? this.unitSign,
+      unit: typedUnit ?? this.unitSign,
     });
   }
 
