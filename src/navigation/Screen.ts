@@ -38,8 +38,9 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   /** Closes all screens above the tab bar. */
   popToTop(): void;
   /**
-   * Calls the handler when the user goes back from this screen, also with the back key or a swipe. If it returns true, the
-   * screen stays open, and `goBack` still closes it later. Returns a function that removes the handler.
+   * Calls the handler when the user goes back from this screen, also with the back key or a swipe, and when `close` is called
+   * while this screen is on top. If it returns true, the screen stays open, and `goBack` still closes it later. Returns a
+   * function that removes the handler.
    */
   onGoBack(handler: (goBack: () => void) => boolean): () => void;
   isFocused(): boolean;
