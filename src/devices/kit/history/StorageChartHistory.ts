@@ -63,11 +63,11 @@ export class StorageChartHistory {
     const { state } = this.window;
     const { businessId } = this.device;
     const now = Date.now();
-    // Later, the slider stays while samples are being loaded.
-    const isFirstLoad = !this.entries;
-    state.loadLocalData = isFirstLoad;
+    // Once there are samples, the slider stays while more are being loaded.
+    const isEmpty = !this.entries?.length;
+    state.loadLocalData = isEmpty;
     const cache = await getLocalData(businessId);
-    runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: isFirstLoad }));
+    runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: isEmpty }));
 
     const newEntries: ChartCacheEntry[] = [];
     const queryStart = cache.loadedUntil === undefined ? startTime : cache.loadedUntil + 1;
