@@ -29,7 +29,8 @@ for (const [country, ccountry, rows] of worldCities)
     const [name = '', cname = '', region, cregion = ''] = row.split(' ');
     const word = name + (region ? `${region},` : '') + country;
     cities.push({ name, cname, word, cword: cname + cregion + ccountry, sword: word.toUpperCase() });
-    upperCaseNames.push(`${name} ${cname}`.toUpperCase());
+    // Chinese has no upper case. Android is slow to convert a text with Chinese characters.
+    upperCaseNames.push(`${name.toUpperCase()} ${cname}`);
   }
 
 /** Finds cities by their name, country, state or province. Cities whose own name matches come first. */

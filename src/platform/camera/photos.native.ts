@@ -7,6 +7,12 @@ import { launchImageLibraryAsync } from 'expo-image-picker';
 
 import type { Photo, Photos } from './photos';
 
+/**
+ * The longest side of the photo that the user crops, in pixels. Clocks show far fewer. A whole photo of 50 megapixels
+ * would need 200 MB of memory.
+ */
+const maxSide = 2000;
+
 async function saveAsJpeg(context: ImageManipulatorContext): Promise<Photo> {
   try {
     const image = await context.renderAsync();
@@ -22,7 +28,7 @@ export const photos = {
     const uri = assets?.[0]?.uri;
     // Save a copy that is upright and has no metadata, because picker, image view and cropper may interpret the
     // metadata differently.
-    return uri ? saveAsJpeg(ImageManipulator.manipulate(uri)) : undefined;
+    return uri ? saveAsJpeg(ImageManipulator.manipulate(uri, { maxWidth: maxSide, maxHeight: maxSide })) : undefined;
   },
   async crop(uri, { x: originX, y: originY, ...part }, { width, height }) {
     const context = ImageManipulator.manipulate(uri);

@@ -46,6 +46,8 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
         text={t('SC100090')}
         onBack={() => (state.kaiGuanZheZhao = false)}
         closesOnTap
+        // On a slow phone, a delayed overlay would only appear after the photo was converted.
+        delay={0}
       />
     </Page>
   );

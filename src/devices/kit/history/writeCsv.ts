@@ -18,7 +18,10 @@ const sanitizeFileName = (nickName: string): string =>
     .join('');
 
 /** Lines that are joined without a pause. The pauses keep the app responsive during a long export. */
-const linesPerSlice = 5000;
+const linesPerSlice = 1000;
+
+/** A constant, because phones would otherwise copy it for each cell, and its list of invisible characters is long. */
+const formulaPattern = /(^|[;\t])([\s"\p{C}]*[=+@\-＝＋＠－][^;\t]*)/gu;
 
 /**
  * Puts an apostrophe before text that a spreadsheet would run as a formula, because logged values may contain anything. This
@@ -28,7 +31,7 @@ const linesPerSlice = 5000;
 const escapeFormulas = (value: unknown): string =>
   asText(value)
     .replace(/[\r\n]+/g, ' ')
-    .replace(/(^|[;\t])([\s"\p{C}]*[=+@\-＝＋＠－][^;\t]*)/gu, (match, separator: string, content: string) =>
+    .replace(formulaPattern, (match, separator: string, content: string) =>
       asOptionalNumber(content) === undefined ? `${separator}'${content}` : match,
     );
 
