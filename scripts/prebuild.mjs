@@ -61,6 +61,12 @@ const missingEntries = [
     /^ext\.compileSdk = /m,
     'Android compiles the Bluetooth library with an old SDK',
   ],
+  [
+    manifest,
+    /supportsRtl="false"/,
+    'sliders run backwards on Android phones in Arabic or Hebrew, because React Native mirrors the layout',
+  ],
+  [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'the layout is mirrored on iPhones in Arabic or Hebrew'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
