@@ -1,5 +1,5 @@
 /** Adds to `app.json` what needs code: the permission texts for iOS, and changes to Android's manifest and build. */
-const { withAndroidManifest, withProjectBuildGradle } = require('expo/config-plugins');
+const { AndroidConfig, withAndroidManifest, withProjectBuildGradle } = require('expo/config-plugins');
 
 /** The key of each permission, and the text that explains it in English and Chinese. */
 const permissionTexts = [
@@ -46,6 +46,10 @@ const withManifestChanges = config =>
       ({ $ }) => $['android:name'] === 'android.permission.BLUETOOTH_SCAN',
     );
     search.$['android:usesPermissionFlags'] = 'neverForLocation';
+    // Without this entry, the open page closes when the user changes the font size of the phone. Don't add `density`:
+    // open drawings would keep their old scale.
+    const activity = AndroidConfig.Manifest.getMainActivityOrThrow(android.modResults);
+    activity.$['android:configChanges'] += '|fontScale';
     return android;
   });
 

@@ -67,6 +67,7 @@ const missingEntries = [
     'sliders run backwards on Android phones in Arabic or Hebrew, because React Native mirrors the layout',
   ],
   [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'the layout is mirrored on iPhones in Arabic or Hebrew'],
+  [manifest, /configChanges="[^"]*fontScale/, 'the open page closes when the user changes the font size on Android'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
