@@ -19,6 +19,7 @@ const permissionTexts = [
     'Reads the name of your Wi-Fi when you add a device, and finds your city for the weather.',
     '用于添加设备时获取 Wi-Fi 名称，以及确定天气所在的城市。',
   ],
+  ['NSPhotoLibraryAddUsageDescription', 'Saves pictures from the product manual.', '用于保存说明书中的图片。'],
   [
     'NSPhotoLibraryUsageDescription',
     'Lets you choose a photo for the display of your device.',

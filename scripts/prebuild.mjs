@@ -68,6 +68,7 @@ const missingEntries = [
   ],
   [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'the layout is mirrored on iPhones in Arabic or Hebrew'],
   [manifest, /configChanges="[^"]*fontScale/, 'the open page closes when the user changes the font size on Android'],
+  [infoPlist, /NSPhotoLibraryAddUsageDescription/, 'iPhones end the app when the user saves a picture from a web page'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
