@@ -68,6 +68,12 @@ const missingEntries = [
   ],
   [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'the layout is mirrored on iPhones in Arabic or Hebrew'],
   [manifest, /configChanges="[^"]*fontScale/, 'the open page closes when the user changes the font size on Android'],
+  [
+    readGenerated('node_modules/react-native/gradle/libs.versions.toml'),
+    /^targetSdk = "36"$/m,
+    "the app's Android target is no longer 36. From 37 on, Android blocks the local network until the user grants " +
+      'ACCESS_LOCAL_NETWORK: request this permission (see permissions.native.ts), then correct this check',
+  ],
   [infoPlist, /NSPhotoLibraryAddUsageDescription/, 'iPhones end the app when the user saves a picture from a web page'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
