@@ -19,14 +19,15 @@ type Unit = 'C' | 'F';
 /** How a user enters the number 7. `type` and `confirm` run again after the app has refused the number. */
 interface Entry {
   start?: () => void;
-  type?: () => void;
+  /** Replaces the text of the field. */
+  type?: (text: string) => void;
   confirm: () => void;
 }
 
 const hideKeyboard = setUpTypedNumberTests();
 const record = { macAddress: mac };
 const inKeypad = (keypad: Keypad, start: () => void): Entry => ({ start, confirm: () => keypad.handleConfirm('7') });
-const inField = (type: () => void): Entry => ({ type, confirm: hideKeyboard });
+const inField = (type: (text: string) => void): Entry => ({ type, confirm: hideKeyboard });
 
 const reportRegulator = (unit: Unit) => createDeviceReport({ unit });
 const reportChannels = (unit: Unit) => ({ method: 'front', info: [1, 1, 0], param: [createChannelReport({ unit })] });
@@ -56,21 +57,21 @@ const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit
     createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(HeatCoolThermostat, record);
-      return inField(() => fields.pendingEdit.changeText('setPoint', '7'));
+      return inField(text => fields.pendingEdit.changeText('setPoint', text));
     },
   ],
   'program thermostat': [
     createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(ProgramThermostat, record);
-      return inField(() => fields.pendingEdit.changeText('preAlarm', '7'));
+      return inField(text => fields.pendingEdit.changeText('preAlarm', text));
     },
   ],
   'relay thermostat': [
     createThermostatReport,
     () => {
       const { fields } = openDeviceScreen(RunLogThermostat, record);
-      return inField(() => fields.pendingEdit.changeText('hysteresis', '7'));
+      return inField(text => fields.pendingEdit.changeText('hysteresis', text));
     },
   ],
   'regulator, alarm': [
@@ -84,7 +85,7 @@ const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit
     reportRegulator,
     () => {
       const { offset } = openDeviceScreen(Regulator, record);
-      return { start: () => offset.open(), type: () => offset.changeOffset('7'), confirm: () => offset.confirm() };
+      return { start: () => offset.open(), type: text => offset.changeOffset(text), confirm: () => offset.confirm() };
     },
   ],
   channel: [
@@ -98,7 +99,7 @@ const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit
     createPianoReport,
     () => {
       const { pendingEdit } = openDeviceScreen(PianoController, record);
-      return inField(() => pendingEdit.changeText('otp', '7'));
+      return inField(text => pendingEdit.changeText('otp', text));
     },
   ],
   'piano controller, calibration': [
@@ -107,7 +108,7 @@ const entries: Record<string, [report: (unit: Unit) => object, open: (unit: Unit
       const screen = openDeviceScreen(PianoController, record);
       return {
         start: () => screen.temperature.openOffsetDialog(),
-        type: () => screen.changeOffset(screen.temperature, '7'),
+        type: text => screen.changeOffset(screen.temperature, text),
         confirm: () => screen.confirmOffset(screen.temperature),
       };
     },
@@ -144,11 +145,20 @@ test.each(Object.entries(entries))(
       };
       sendReport(report(unitBefore));
       entry.start?.();
-      entry.type?.();
+      entry.type?.('7');
       sendReport(report(presentUnit));
       const message = expect.stringMatching(presentUnit === 'C' ? /^Not sent.* (℃|ºC)$/ : /^Not sent.* (℉|°F|ºF)$/);
       expect(confirm()).toEqual([0, message]);
-      entry.type?.();
+      entry.type?.('7');
+      expect(confirm()).toEqual([1, undefined]);
+      if (!entry.type) continue;
+
+      sendReport(report(unitBefore));
+      entry.start?.();
+      // After clearing the field, the user types a number in the present unit.
+      entry.type('7');
+      sendReport(report(presentUnit));
+      for (const text of ['', '7']) entry.type(text);
       expect(confirm()).toEqual([1, undefined]);
     }
   },
