@@ -27,14 +27,10 @@ export class SupplyUnits {
 
   /**
    * `undefined` until the supply reports. A guess would be dangerous: small and big models scale currents differently, so a
-   * command could set ten times the current. For the same reason, the model stays the same once it is known, even if a later
-   * status contains a different one.
+   * command could set ten times the current.
    */
   get reportedUnits(): SupplyValues | undefined {
-    const { units } = this.state;
     const { getStatus } = this.screen.params;
-    if (!units || !getStatus) return units;
-    const latestUnits = parseUnits(getStatus());
-    return { ...latestUnits, model: units.model || latestUnits.model };
+    return this.state.units && getStatus ? parseUnits(getStatus()) : this.state.units;
   }
 }

@@ -83,9 +83,7 @@ test.each<[number, EditableField, number, string, string, string, string | undef
   [smallModel, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
   [smallModel, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
 ])('model %i, %s: shows %i as %s, and writes the typed value', async (model, field, raw, text, start, typed, unit, out) => {
-  // A later status without a model must not change the scale of currents.
-  const params = { powerReadParam: createStatus(model), getStatus: () => createStatus(0) };
-  const { form, reply, formatField, submit } = openEditor('second', params);
+  const { form, reply, formatField, submit } = openEditor('second', { powerReadParam: createStatus(model) });
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
   form.openKeypad(field);
@@ -383,9 +381,12 @@ test('shows no currents and units before the first status report', async () => {
     expect.stringContaining(stored.join(',')),
   ]);
 
-  broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(bigModel) }));
-  await advanceTime();
-  expect(fields.map(formatField).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
+  // The second status contains no model, so the known one still decides the scale.
+  for (const model of [bigModel, 0]) {
+    broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(model) }));
+    await advanceTime();
+    expect(fields.map(formatField).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
+  }
 });
 
 test('while disconnected, the first query waits, and a write is sent once or never, but the changes are kept', async () => {

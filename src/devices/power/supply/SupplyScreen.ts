@@ -140,8 +140,9 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
    * Shows a reported status, and returns its values. Returns `undefined` if the report has none. While the LAN is
    * connected, every report also arrives there, so reports over other transports aren't recorded.
    */
-  protected applyStatus({ param }: Report, transport: ConnType, isLanConnected: boolean): SupplyValues | undefined {
-    if (!Array.isArray(param)) return undefined;
+  protected applyStatus(report: Report, transport: ConnType, isLanConnected: boolean): SupplyValues | undefined {
+    if (!Array.isArray(report['param'])) return undefined;
+    const param = this.withKnownModel(report['param']);
     const supply = parseSupplyStatus(param);
     const { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState } = supply;
     // A new alarm: a protection has turned the output off, perhaps just after the user turned it on. So this report is
@@ -153,6 +154,16 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
       if (transport === 3 || !isLanConnected) this.recording.addReport(supply, transport);
     });
     return supply;
+  }
+
+  /**
+   * Adds the known model to a status without one. While the Wi-Fi module can't reach the supply, a status may contain only
+   * zeros. Without the model, a command to a big supply would set ten times the current.
+   */
+  private withKnownModel(status: readonly unknown[]): readonly unknown[] {
+    const { model } = this.state.supply;
+    const { position } = registers.model;
+    return model && !parseNumber(status[position]) ? Object.assign([...status], { [position]: model }) : status;
   }
 
   /** Shows an alert for the first Modbus error after the screen was opened. Returns whether this call has shown it. */

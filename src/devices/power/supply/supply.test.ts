@@ -270,6 +270,14 @@ describe.each([
     ]);
   });
 
+  test('scales currents as before if a status contains no model', () => {
+    for (const status of [statusArray({ 32: 24_577 }), Array<number>(41).fill(0)]) deliverStatus(status);
+    takeCalls();
+    screen.editRegister('I-SET');
+    screen.keypad.handleConfirm('5');
+    expect(takeCalls()).toEqual([expect.stringMatching(/"?method"?: ?"I-SET", ?"?param"?: ?500,/)]);
+  });
+
   test('shows only one alert for reports with an error or without ERR, and uses their values', () => {
     deliverStatus(statusArray());
     expect(alerts).toHaveLength(0);
