@@ -13,7 +13,8 @@ import type { CallHandlers, ModuleFirmware, PhoneContext, SendEvent } from './ty
 
 /** The state of the phone's Bluetooth, which tests can change. */
 export interface BluetoothRadio {
-  state: BleState;
+  /** "Unknown" while an iPhone asks the user whether the app may use Bluetooth. */
+  state: BleState | 'Unknown';
   /** Whether connecting succeeds, hangs until its timeout, or fails. */
   connect: 'works' | 'hangs' | 'fails';
   /** How a new module answers when it receives Wi-Fi credentials: 1 if it accepts them, 0 if it refuses them. */
@@ -110,6 +111,10 @@ export function simulateBluetooth(
     let scan: NodeJS.Timeout | undefined;
     linksByTab.set(sendEvent, links);
 
+    const waitForKnownState = async () => {
+      while (state.bluetooth.state === 'Unknown') await wait(50, null, { ref: false });
+      return state.bluetooth.state;
+    };
     const requireBluetoothReady = () => {
       if (state.permissions.bluetooth !== 'granted') throw new Error('Bluetooth is not permitted');
       if (state.bluetooth.state !== 'PoweredOn') throw new Error(`Bluetooth is not ready: ${state.bluetooth.state}`);
@@ -148,8 +153,9 @@ export function simulateBluetooth(
     };
 
     const handlers: CallHandlers<'ble'> = {
-      'ble.state': () => state.bluetooth.state,
-      'ble.scan': () => {
+      'ble.state': waitForKnownState,
+      'ble.scan': async () => {
+        await waitForKnownState();
         logOperation('scan');
         requireBluetoothReady();
         clearInterval(scan);

@@ -196,9 +196,10 @@ export function simulatePhone(context: PhoneContext) {
       }
       if (stateChanges.ssid !== undefined) wifi.onNetworkChosenByUser();
       if (stateChanges.lan) lan.updateDevices();
-      if (stateChanges.bluetooth?.state) {
-        sendToAllTabs('ble.state', stateChanges.bluetooth.state);
-        if (stateChanges.bluetooth.state !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
+      const bluetoothState = stateChanges.bluetooth?.state;
+      if (bluetoothState && bluetoothState !== 'Unknown') {
+        sendToAllTabs('ble.state', bluetoothState);
+        if (bluetoothState !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
       }
       if (drop) bluetooth.endLinks(drop, 'The link was lost');
       if (background !== undefined) setInBackground(background);

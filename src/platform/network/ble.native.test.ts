@@ -35,11 +35,11 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('waits until an iPhone knows whether its Bluetooth is on', async () => {
+test('waits until the user has answered whether the app may use Bluetooth', async () => {
   const onState = vi.fn();
   ble.on('state', onState);
   const state = ble.getState();
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(60_000);
   phone.emit('state', { state: 'unknown' });
   phone.emit('state', { state: 'on' });
   expect(await state).toBe('PoweredOn');

@@ -42,25 +42,24 @@ function startLibrary(): Promise<void> {
   return startPromise;
 }
 
-/** How long to wait for the state of the radio, in ms. Right after the start, an iPhone doesn't know it yet. */
-const firstStateTimeout = 2000;
 const onKnownState = (listener: (state: RadioState) => void) =>
   BleManager.onDidUpdateState(event => {
     if (event.state !== RadioState.Unknown) listener(event.state);
   });
 
+/**
+ * Waits while the state of the radio is unknown. An iPhone reports it only after the user has answered whether the app
+ * may use Bluetooth.
+ */
 async function getState(): Promise<BleEvents['state']> {
   // The library doesn't start on a phone without Bluetooth.
   const currentState = await startLibrary().then(BleManager.checkState, () => RadioState.Unsupported);
   if (currentState !== RadioState.Unknown) return stateNames[currentState];
   return new Promise(resolve => {
-    const finish = (radioState: RadioState) => {
+    const subscription = onKnownState(radioState => {
       subscription.remove();
-      stopTimeout();
       resolve(stateNames[radioState]);
-    };
-    const subscription = onKnownState(finish);
-    const stopTimeout = startTimeout(firstStateTimeout, () => finish(RadioState.Unknown));
+    });
   });
 }
 

@@ -25,7 +25,7 @@ export interface FoundDevice {
   rssi: number;
 }
 
-/** The time after which a scan for modules ends, in ms. */
+/** The time after which a scan for modules ends, in ms. It starts when the user has answered all permission requests. */
 const scanDuration = 10_000;
 
 export class BluetoothScan extends Screen<AddingParams> {
@@ -57,7 +57,6 @@ export class BluetoothScan extends Screen<AddingParams> {
     });
     this.addCleanup(() => subscription.remove());
     void this.scan();
-    this.runAfter(scanDuration, () => this.link.stopScan());
     // The previously added module may still be connected. `peripheralId` may be that of a speaker by now, so set it again.
     BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
     BleModuleYinXiang.disconnect().catch(() => undefined);

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 
+import { alerts } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { emit } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
@@ -92,6 +93,19 @@ describe('the Bluetooth search', () => {
     radio.setState('PoweredOn');
     await advanceTime();
     expect(radio.scanning).toBe(true);
+  });
+
+  test('searches for ten seconds after the user has answered whether the app may use Bluetooth', async () => {
+    const mocks = setUpProvisioningTest();
+    const radio = mockBluetooth(BleModuleYinXiang);
+    radio.state = 'Unknown';
+    const { screen } = await mocks.open(BluetoothScan);
+    await advanceTime(9000);
+    expect([screen.state.scaning, radio.scanning, alerts.length]).toEqual([true, false, 0]);
+    radio.setState('PoweredOn');
+    await advanceTime(9900);
+    radio.advertise('velm-1', 'velm-1');
+    expect(screen.state.data).toHaveLength(1);
   });
 
   test.each([
