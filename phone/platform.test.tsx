@@ -192,14 +192,14 @@ test.each([
 
 test('saves an export where the user can find it, and shares it only if that worked', async () => {
   const share = jest.spyOn(sharing, 'shareAsync').mockResolvedValue();
-  await daoChuShuJu('100% #1', 'Day', [['3-7']], 'ERR00007');
+  await daoChuShuJu('100% #1 [2]', 'Day', [['3-7']], 'ERR00007');
   const fileUrl = share.mock.calls[0]![0];
   expect(await new File(fileUrl).text()).toBe('Company: Velmorax\r\nDay\r\n3-7\r\n');
   expect(fileUrl).toMatch(
-    Platform.OS === 'ios' ? /document\/100%25%20%231\d{14}\.csv$/ : /cache\/100%25%20%231\d{14}\.csv$/,
+    Platform.OS === 'ios' ? /document\/100%25%20%231%20_2_\d{14}\.csv$/ : /cache\/100%25%20%231%20_2_\d{14}\.csv$/,
   );
   const savedCopies = PhoneDownloads ? jest.mocked(PhoneDownloads.save).mock.calls : [];
-  const expectedCopy = [expect.stringMatching(/^100% #1\d{14}\.csv$/), 'text/csv', fileUrl];
+  const expectedCopy = [expect.stringMatching(/^100% #1 _2_\d{14}\.csv$/), 'text/csv', fileUrl];
   expect(savedCopies).toEqual(Platform.OS === 'ios' ? [] : [expectedCopy]);
 
   const writeSpy = PhoneDownloads ? jest.spyOn(PhoneDownloads, 'save') : jest.spyOn(File.prototype, 'write');

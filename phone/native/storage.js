@@ -32,4 +32,13 @@ jest.mock('expo-sqlite', () => {
   };
 });
 mockExpoModule('ExpoSharing', { shareAsync: async () => {} });
+// Android's file system passes the address of a file to Java, which refuses these characters.
+if (Platform.OS === 'android') {
+  const { File } = require('expo-file-system');
+  const { create } = File.prototype;
+  File.prototype.create = function (options) {
+    if (/[[\]]/.test(this.uri)) throw new Error(`Illegal character in path: ${this.uri}`);
+    return create.call(this, options);
+  };
+}
 if (Platform.OS === 'android') mockExpoModule('PhoneDownloads', { save: async () => {} });

@@ -10,10 +10,13 @@ const mimeType = 'text/csv';
 
 const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
-/** The name may come from another user who shares the device, so it must not contain a path, hide the file or be too long. */
+/**
+ * The name may come from another user who shares the device, so it must not contain a path, hide the file or be too long.
+ * Android can't create a file with "[" or "]" in its name.
+ */
 const sanitizeFileName = (nickName: string): string =>
   // oxlint-disable-next-line no-control-regex
-  Array.from(nickName.replace(/^\.|[/\\:*?"<>|\0-\x1f]/g, '_'))
+  Array.from(nickName.replace(/^\.|[/\\:*?"<>|[\]\0-\x1f]/g, '_'))
     .slice(0, 58)
     .join('');
 
