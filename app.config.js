@@ -1,5 +1,14 @@
-/** Adds to `app.json` what needs code: the permission texts for iOS, and changes to Android's manifest and build. */
-const { AndroidConfig, withAndroidManifest, withProjectBuildGradle } = require('expo/config-plugins');
+/** Adds to `app.json` what needs code: the permission texts for iOS, and changes to the generated native projects. */
+const { mkdirSync, writeFileSync } = require('node:fs');
+const { join } = require('node:path');
+
+const {
+  AndroidConfig,
+  withAndroidManifest,
+  withAppDelegate,
+  withDangerousMod,
+  withProjectBuildGradle,
+} = require('expo/config-plugins');
 
 /** The key of each permission, and the text that explains it in English and Chinese. */
 const permissionTexts = [
@@ -51,7 +60,60 @@ const withManifestChanges = config =>
     // open drawings would keep their old scale.
     const activity = AndroidConfig.Manifest.getMainActivityOrThrow(android.modResults);
     activity.$['android:configChanges'] += '|fontScale';
+    const application = AndroidConfig.Manifest.getMainApplicationOrThrow(android.modResults);
+    application.$['android:fullBackupContent'] = '@xml/backup_rules';
+    application.$['android:dataExtractionRules'] = '@xml/data_extraction_rules';
     return android;
+  });
+
+/**
+ * The files that Android copies to the user's next phone: the database of `copiedKeyValue`, and its journal, which exists
+ * only while the database changes. Android copies nothing else, so not the encrypted sign-in, which the next phone
+ * couldn't decrypt.
+ */
+const copiedFiles = ['copied.db', 'copied.db-journal']
+  .map(name => `<include domain="file" path="SQLite/${name}" />`)
+  .join('');
+const backupRules = {
+  // Up to Android 11.
+  'backup_rules.xml': `<full-backup-content>${copiedFiles}</full-backup-content>`,
+  // From Android 12 on.
+  'data_extraction_rules.xml':
+    `<data-extraction-rules><cloud-backup>${copiedFiles}</cloud-backup>` +
+    `<device-transfer>${copiedFiles}</device-transfer></data-extraction-rules>`,
+};
+
+const withBackupRules = config =>
+  withDangerousMod(config, [
+    'android',
+    android => {
+      const folder = join(android.modRequest.platformProjectRoot, 'app/src/main/res/xml');
+      mkdirSync(folder, { recursive: true });
+      for (const [name, rules] of Object.entries(backupRules)) writeFileSync(join(folder, name), rules);
+      return android;
+    },
+  ]);
+
+/**
+ * Expo's `fetch` ignores the option `cache`, and an iPhone would store answers of the back end, which may contain a
+ * password. Apart from the cache, these are Expo's own settings.
+ */
+const fetchSettings = `
+    ExpoFetchCustomExtension.setCustomURLSessionConfigurationProvider { @Sendable () -> URLSessionConfiguration? in
+      let configuration = URLSessionConfiguration.default
+      configuration.httpShouldSetCookies = true
+      configuration.httpCookieAcceptPolicy = .always
+      configuration.httpCookieStorage = HTTPCookieStorage.shared
+      configuration.urlCache = nil
+      return configuration
+    }
+`;
+
+const withUncachedFetch = config =>
+  withAppDelegate(config, ios => {
+    const { modResults } = ios;
+    modResults.contents = modResults.contents.replace(/didFinishLaunchingWithOptions[^{]+\{/, `$&${fetchSettings}`);
+    return ios;
   });
 
 /**
@@ -69,10 +131,11 @@ const withSameCompileSdk = config =>
   });
 
 module.exports = ({ config }) =>
-  withSameCompileSdk(
-    withManifestChanges({
+  [withManifestChanges, withBackupRules, withUncachedFetch, withSameCompileSdk].reduce(
+    (changed, withChanges) => withChanges(changed),
+    {
       ...config,
       ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
       locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
-    }),
+    },
   );

@@ -218,6 +218,62 @@ test('stores texts in a folder that an iPhone does not show to the user', async 
   ]);
 });
 
+/** Loads the app's storage again, as each start of the app does. */
+async function restartStorage(): Promise<typeof import('../src/shell/storage')> {
+  let areas!: typeof import('../src/shell/storage');
+  await jest.isolateModulesAsync(async () => {
+    areas = await import('../src/shell/storage');
+    // The first access loads the database library, which must happen here.
+    await areas.storage.load({ key: '' }).catch(() => undefined);
+  });
+  return areas;
+}
+
+test('signs out after a new installation, but not after an update or while the database is locked or damaged', async () => {
+  const secretKeys = ['submitLogin', 'lastLoginUser', 'wifiPasswordHistory'];
+  const longText = 'text'.repeat(500);
+  const loadSecrets = async () => {
+    const { storage } = await restartStorage();
+    const loaded = secretKeys.map(key => storage.load({ key }).catch((error: Error) => error.name));
+    return (await Promise.all(loaded)).map(text => (text === longText ? 'stored' : text));
+  };
+  const { storage } = await restartStorage();
+  for (const key of secretKeys) await storage.save({ key, data: longText, expires: null });
+  expect(await loadSecrets()).toEqual(['stored', 'stored', 'stored']);
+
+  jest.spyOn(console, 'error').mockReturnValue();
+  const query = jest.spyOn(await sqlite.openDatabaseAsync('keyValue.db'), 'getAllAsync');
+  for (const failureCount of [1, Infinity]) {
+    let callCount = 0;
+    query.mockImplementation(async () => {
+      if (callCount++ < failureCount) throw new Error('database is locked');
+      return [{}];
+    });
+    expect(await loadSecrets()).toEqual(['stored', 'stored', 'stored']);
+  }
+
+  await sqlite.deleteDatabaseAsync('keyValue.db');
+  expect(await loadSecrets()).toEqual(['NotFoundError', 'NotFoundError', 'NotFoundError']);
+});
+
+test('only chats and speakers are in the database that Android copies to the next phone', async () => {
+  const areas = await restartStorage();
+  for (const [key, area] of Object.entries(areas))
+    if (typeof area === 'object') await area.save({ key, data: 'new', expires: null });
+  const copiedDatabase = await sqlite.openDatabaseAsync('copied.db');
+  expect(await copiedDatabase.getAllAsync('SELECT key FROM texts ORDER BY key', [])).toEqual([
+    { key: 'userBlueDevicesStorageDB' },
+    { key: 'userMessageStorageDB' },
+  ]);
+
+  // Earlier versions stored them with everything else.
+  const { userMessageStorageDB, userLangStorageDB } = areas;
+  await userLangStorageDB.save({ key: 'chat', data: 'old', expires: null });
+  expect(await userMessageStorageDB.load({ key: 'chat' })).toBe('old');
+  await userMessageStorageDB.remove({ key: 'chat' });
+  await expect(userMessageStorageDB.load({ key: 'chat' })).rejects.toThrow('chat');
+});
+
 test('a Bluetooth search asks for the permissions that this system version requires, and scans without pauses', async () => {
   const expectedPermissions = { 34: /BLUETOOTH_SCAN.+BLUETOOTH_CONNECT/, 30: /ACCESS_FINE_LOCATION/, '18.0': /^$/ }[
     Platform.Version

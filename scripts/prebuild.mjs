@@ -75,6 +75,21 @@ const missingEntries = [
       'ACCESS_LOCAL_NETWORK: request this permission (see permissions.native.ts), then correct this check',
   ],
   [infoPlist, /NSPhotoLibraryAddUsageDescription/, 'iPhones end the app when the user saves a picture from a web page'],
+  [
+    manifest,
+    /fullBackupContent="@xml\/backup_rules" android:dataExtractionRules="@xml\/data_extraction_rules"/,
+    'a new Android phone gets no chats and no speakers',
+  ],
+  ...['backup_rules', 'data_extraction_rules'].map(name => [
+    readGenerated(`android/app/src/main/res/xml/${name}.xml`),
+    /path="SQLite\/copied\.db"/,
+    'a new Android phone gets no chats and no speakers',
+  ]),
+  [
+    readIosFile('/AppDelegate.swift'),
+    /\) -> Bool \{\s+ExpoFetchCustomExtension[^}]+urlCache = nil/,
+    'iPhones store answers of the back end, which may contain a password',
+  ],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [

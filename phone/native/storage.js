@@ -10,7 +10,9 @@ mockExpoModule('ExpoSecureStore', {
   setValueWithKeyAsync: async (value, key) => void secrets.set(key, value),
   deleteValueWithKeyAsync: async key => void secrets.delete(key),
 });
-// The databases are in memory. Queries for temperatures always return three samples, so that charts aren't empty.
+/** By file name. The databases are in memory. */
+const mockDatabases = new Map();
+// Queries for temperatures always return three samples, so that charts aren't empty.
 jest.mock('expo-sqlite', () => {
   const { Database } = jest.requireActual('node-sqlite3-wasm');
   const now = Math.floor(Date.now() / 1000);
@@ -19,16 +21,21 @@ jest.mock('expo-sqlite', () => {
     data_value: value,
     time_stemp: now - 180 + 60 * n,
   }));
+  const createDatabase = () => {
+    const database = new Database();
+    return {
+      runAsync: async (statement, values) => database.run(statement, values),
+      getAllAsync: async (statement, values) =>
+        statement.includes('data_value') ? samples : database.all(statement, values),
+    };
+  };
   return {
     defaultDatabaseDirectory: '/app/Documents/SQLite',
-    openDatabaseAsync: jest.fn(async () => {
-      const database = new Database();
-      return {
-        runAsync: async (statement, values) => database.run(statement, values),
-        getAllAsync: async (statement, values) =>
-          statement.includes('data_value') ? samples : database.all(statement, values),
-      };
+    openDatabaseAsync: jest.fn(async file => {
+      if (!mockDatabases.has(file)) mockDatabases.set(file, createDatabase());
+      return mockDatabases.get(file);
     }),
+    deleteDatabaseAsync: async file => void mockDatabases.delete(file),
   };
 });
 mockExpoModule('ExpoSharing', { shareAsync: async () => {} });

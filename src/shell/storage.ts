@@ -1,8 +1,8 @@
 /**
  * Stores data permanently on the phone, in entries that can expire. All areas share the same keys, so an entry can be
- * loaded from any area.
+ * loaded from any area, except from those that are copied to the user's next phone.
  */
-import { keyValue } from '../platform/storage/keyValue';
+import { copiedKeyValue, keyValue, type KeyValue, prepareNewInstallation } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
 import { pause } from '../platform/timers';
 
@@ -11,7 +11,6 @@ export const noExpiry = 10_000 * 86_400_000;
 
 /** Logins and Wi-Fi passwords are kept in the phone's secure store, in every area. */
 const secretKeys = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
-const getStoreForKey = (key: string) => (secretKeys.has(key) ? secrets : keyValue);
 
 interface StoredRecord {
   data: unknown;
@@ -56,13 +55,34 @@ async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
   return read();
 }
 
+const removeSecrets = () => Promise.all(Array.from(secretKeys, key => secrets.remove(key)));
+let preparation: Promise<unknown> | undefined;
+/**
+ * iPhones keep the secure store when the user deletes the app. After a new installation, this removes the old secrets, so
+ * that nobody is signed in. If the database can't be read, nothing is removed: it may contain the data of a signed-in user.
+ */
+function prepareStorage(): Promise<unknown> {
+  preparation ??= readWithRetries(() => prepareNewInstallation(removeSecrets)).catch((error: unknown) =>
+    console.error('storage', error),
+  );
+  return preparation;
+}
+
 const allAreas: StorageArea[] = [];
 
 class StorageArea {
   private readonly cache = new Map<string, string>();
 
-  constructor(private readonly usesCache = true) {
+  constructor(
+    private readonly usesCache = true,
+    private readonly store: KeyValue = keyValue,
+  ) {
     allAreas.push(this);
+  }
+
+  private async openStore(key: string): Promise<KeyValue> {
+    await prepareStorage();
+    return secretKeys.has(key) ? secrets : this.store;
   }
 
   /**
@@ -72,7 +92,7 @@ class StorageArea {
   save({ key, data, expires }: { key: string; data: unknown; expires: number | null }) {
     const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies StoredRecord);
     if (this.usesCache) this.cache.set(key, text);
-    const saved = queueWrite(key, () => getStoreForKey(key).set(key, text));
+    const saved = queueWrite(key, async () => (await this.openStore(key)).set(key, text));
     // `queueWrite` logs the error. Without this line, it would also be an unhandled rejection if the caller doesn't
     // wait.
     saved.catch(() => undefined);
@@ -93,12 +113,12 @@ class StorageArea {
 
   private async read(key: string): Promise<string | null> {
     await pendingWrites.get(key);
-    return this.cache.get(key) ?? getStoreForKey(key).get(key);
+    return this.cache.get(key) ?? (await this.openStore(key)).get(key);
   }
 
   remove({ key }: { key: string }): Promise<void> {
     for (const area of allAreas) area.cache.delete(key);
-    const removed = queueWrite(key, () => getStoreForKey(key).remove(key));
+    const removed = queueWrite(key, async () => (await this.openStore(key)).remove(key));
     removed.catch(() => undefined);
     return removed;
   }
@@ -116,9 +136,9 @@ export const wifiPasswordStorageDB = new StorageArea();
 /** The device category that the user has selected. */
 export const userXuanZhongFenLeiStorageDB = new StorageArea();
 /** The Bluetooth speakers that were added on this phone. */
-export const userBlueDevicesStorageDB = new StorageArea();
+export const userBlueDevicesStorageDB = new StorageArea(true, copiedKeyValue);
 /** The chats between weather clocks. */
-export const userMessageStorageDB = new StorageArea();
+export const userMessageStorageDB = new StorageArea(true, copiedKeyValue);
 /** The cities that the user has chosen in the city picker. */
 export const citySearchStorage = new StorageArea(false);
 export const tempLogStorage = new StorageArea(false);

@@ -1,32 +1,58 @@
-/** Persistent storage for texts, in a database of its own. */
-import type { KeyValue } from './keyValue';
+/** Persistent storage for texts, in databases of its own. */
+import type { KeyValue, PrepareNewInstallation } from './keyValue';
 import { openDatabase, type SqlDatabase } from './openDatabase';
 
-let databasePromise: Promise<SqlDatabase> | undefined;
+type Prepare = Parameters<PrepareNewInstallation>[0];
 
-async function prepareDatabase(): Promise<SqlDatabase> {
-  const database = await openDatabase('keyValue.db');
-  await database.run('CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
-  return database;
+function createKeyValue(file: string) {
+  let databasePromise: Promise<SqlDatabase> | undefined;
+
+  async function prepareDatabase(prepareNew?: Prepare): Promise<SqlDatabase> {
+    const database = await openDatabase(file);
+    const tables = await database.all("SELECT name FROM sqlite_master WHERE name = 'texts'");
+    // Create the table last: if `prepareNew` is interrupted, it runs again at the next start.
+    if (!tables.length) await prepareNew?.();
+    await database.run('CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
+    return database;
+  }
+
+  function getDatabase(prepareNew?: Prepare): Promise<SqlDatabase> {
+    databasePromise ??= prepareDatabase(prepareNew).catch((error: unknown) => {
+      databasePromise = undefined;
+      throw error;
+    });
+    return databasePromise;
+  }
+
+  const store = {
+    async get(key) {
+      const [row] = await (await getDatabase()).all<{ value: string }>('SELECT value FROM texts WHERE key = ?', [key]);
+      return row?.value ?? null;
+    },
+    async set(key, value) {
+      await (await getDatabase()).run('INSERT OR REPLACE INTO texts VALUES (?, ?)', [key, value]);
+    },
+    async remove(key) {
+      await (await getDatabase()).run('DELETE FROM texts WHERE key = ?', [key]);
+    },
+  } satisfies KeyValue;
+  return { store, getDatabase };
 }
 
-function getDatabase(): Promise<SqlDatabase> {
-  databasePromise ??= prepareDatabase().catch((error: unknown) => {
-    databasePromise = undefined;
-    throw error;
-  });
-  return databasePromise;
-}
+const { store, getDatabase } = createKeyValue('keyValue.db');
+export const keyValue = store;
 
-export const keyValue = {
-  async get(key) {
-    const [row] = await (await getDatabase()).all<{ value: string }>('SELECT value FROM texts WHERE key = ?', [key]);
-    return row?.value ?? null;
-  },
-  async set(key, value) {
-    await (await getDatabase()).run('INSERT OR REPLACE INTO texts VALUES (?, ?)', [key, value]);
-  },
+/** Every start of the app creates this database, so it is missing only after a new installation. */
+export const prepareNewInstallation: PrepareNewInstallation = getDatabase;
+
+// `app.config.js` contains the name of this file.
+const { store: copiedStore } = createKeyValue('copied.db');
+export const copiedKeyValue = {
+  // Up to version 2.2.23, these texts were in `keyValue`.
+  get: async key => (await copiedStore.get(key)) ?? keyValue.get(key),
+  set: copiedStore.set,
   async remove(key) {
-    await (await getDatabase()).run('DELETE FROM texts WHERE key = ?', [key]);
+    await keyValue.remove(key);
+    await copiedStore.remove(key);
   },
 } satisfies KeyValue;
