@@ -24,6 +24,7 @@ import { daoChuShuJu } from '../src/devices/kit/history/writeCsv';
 import { promptForBluetoothPermission, ensureLocationForBluetooth } from '../src/devices/kit/phone/permissions';
 import { PhoneSettingsPrompt } from '../src/devices/kit/phone/PhoneSettingsPrompt';
 import { TestConsole } from '../src/devices/speakers/console/TestConsole';
+import { YinXiangJsonControl } from '../src/devices/speakers/json/YinXiangJsonControl';
 import { clipboard } from '../src/platform/clipboard';
 import { keyboard } from '../src/platform/input/keyboard';
 import { lan } from '../src/platform/network/lan';
@@ -330,6 +331,23 @@ test('after a refusal, explains why it needs the permission, and asks again only
   await wait();
   expect(takeRequestedPermissions()).toMatch(isAndroid ? /FINE_LOCATION.*COARSE_LOCATION/ : /^$/);
   testConsole.unmount();
+});
+
+test('a speaker accepts commands as soon as it is connected', async () => {
+  const write = jest.spyOn(NativeModules.BleManager, 'write');
+  const params = { lianJieMAC: 'speaker', deviceName: null };
+  const navigation = { key: 'speaker', params, isFocused: () => true, onFocusChange: () => () => undefined };
+  const speaker = new YinXiangJsonControl(navigation as never);
+  speaker.mount();
+  await waitFor(() => expect(write).toHaveBeenCalled());
+  write.mockClear();
+  speaker.skipTrack('next');
+  await wait();
+  expect([speaker.state.errText, write.mock.calls]).toEqual([
+    '',
+    [['speaker', 'a7f0', 'a7f1', expect.anything(), 512, expect.anything()]],
+  ]);
+  speaker.unmount();
 });
 
 test.each([

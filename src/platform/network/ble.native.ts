@@ -30,6 +30,12 @@ const stateNames: Record<RadioState, BleEvents['state']> = {
 const expandUuid = (uuid: string) =>
   (uuid.length === 4 ? `0000${uuid}-0000-1000-8000-00805f9b34fb` : uuid).toLowerCase();
 
+/**
+ * Returns the four digits of a standard UUID, and any other UUID unchanged. An iPhone lists standard UUIDs with four
+ * digits, so the library finds them in this form in any case.
+ */
+const shortenUuid = (uuid: string) => /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1] ?? uuid;
+
 /** The library rejects with plain texts, and on an iPhone also with plain objects. Rejects with an `Error` instead. */
 const normalizeErrors = <T>(answer: Promise<T>): Promise<T> =>
   answer.catch((error: unknown) => {
@@ -63,28 +69,73 @@ async function getState(): Promise<BleEvents['state']> {
   });
 }
 
+interface Connection {
+  /** Whether the app itself has ended the connection. The library reports the end a moment later. */
+  isEnding: boolean;
+  /** For each request without an answer: the function that rejects it. */
+  pendingRequests: Set<(error: Error) => void>;
+}
+
 /**
  * The app's own connections. The app sends requests only to these devices, because on an iPhone, the library never
  * answers a request to a disconnected device. The library's own list can't be used: on Android, it includes connections
  * of other apps.
  */
-const connections = new Map<string, 'connected' | 'disconnecting'>();
-BleManager.onDisconnectPeripheral(({ peripheral }) => void connections.delete(peripheral));
+const connections = new Map<string, Connection>();
+const disconnectListeners = new Set<(event: BleEvents['disconnected']) => void>();
+const isConnected = (id: string) => connections.get(id)?.isEnding === false;
+const createNotConnectedError = (id: string) => new Error(`${id} is not connected`);
 
-const runIfConnected = <T>(id: string, operation: () => Promise<T>): Promise<T> =>
-  connections.get(id) === 'connected'
-    ? normalizeErrors(operation())
-    : Promise.reject(new Error(`${id} is not connected`));
+BleManager.onDisconnectPeripheral(event => {
+  const id = event.peripheral;
+  const connection = connections.get(id);
+  connections.delete(id);
+  // On Android, the library only answers the request that the device is working on, not those that wait behind it.
+  connection?.pendingRequests.forEach(reject => reject(createNotConnectedError(id)));
+  // If the user switches Bluetooth off, the phone gives no reason.
+  const isUnexpected = connection?.isEnding === false;
+  const error = disconnectReason(event) ?? (isUnexpected ? 'disconnected by the phone' : undefined);
+  disconnectListeners.forEach(listener => listener({ id, error }));
+});
+
+/** Rejects if the device isn't connected, or if it disconnects before the operation has finished. */
+function runIfConnected<T>(id: string, operation: () => Promise<T>): Promise<T> {
+  const connection = connections.get(id);
+  if (!connection || connection.isEnding) return Promise.reject(createNotConnectedError(id));
+  const { pendingRequests } = connection;
+  return new Promise<T>((resolve, reject) => {
+    pendingRequests.add(reject);
+    normalizeErrors(operation())
+      .then(resolve, reject)
+      .finally(() => pendingRequests.delete(reject));
+  });
+}
 
 async function disconnect(id: string): Promise<void> {
-  if (connections.has(id)) connections.set(id, 'disconnecting');
+  const connection = connections.get(id);
+  if (connection) connection.isEnding = true;
   await normalizeErrors(BleManager.disconnect(id));
+}
+
+/** The MTU of a connection that hasn't negotiated another one, in bytes. */
+const defaultMtu = 23;
+
+async function requestMtu(id: string, mtu: number): Promise<number> {
+  try {
+    return await runIfConnected(id, () => BleManager.requestMTU(id, mtu));
+  } catch (error) {
+    // The module may have refused the request. But a lost connection causes the same error, and is reported only after
+    // it.
+    await pause(50);
+    if (!isConnected(id)) throw error;
+    return defaultMtu;
+  }
 }
 
 async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: number }): Promise<{ mtu: number }> {
   await startLibrary();
   // If the previous connection ends only now, an iPhone reports that as a failure of the new one.
-  for (let attempts = 0; connections.get(id) === 'disconnecting' && attempts < 20; attempts++) await pause(50);
+  for (let attempts = 0; connections.get(id)?.isEnding && attempts < 20; attempts++) await pause(50);
   let stopTimeout: (() => void) | undefined;
   // The library has no timeout.
   const timedOut = new Promise<never>((_, reject) => {
@@ -95,13 +146,11 @@ async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: n
     });
   });
   await Promise.race([normalizeErrors(BleManager.connect(id)), timedOut]).finally(stopTimeout);
-  connections.set(id, 'connected');
-  if (Platform.OS === 'ios') {
-    const maxValueLength = await runIfConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id));
-    // The MTU also includes the header of a write, which has three bytes.
-    return { mtu: maxValueLength + 3 };
-  }
-  return { mtu: mtu ? await runIfConnected(id, () => BleManager.requestMTU(id, mtu)) : 23 };
+  if (!isConnected(id)) connections.set(id, { isEnding: false, pendingRequests: new Set() });
+  // An iPhone negotiates the MTU by itself, and splits writes that are longer. Don't ask it for the longest write: until
+  // the services are known, it says 20 bytes. The MTU also includes the header of a write, which has three bytes.
+  if (Platform.OS === 'ios') return { mtu: maxWriteLength + 3 };
+  return { mtu: mtu ? await requestMtu(id, mtu) : defaultMtu };
 }
 
 const parseCharacteristic = ({ service, characteristic, properties }: Characteristic): BleCharacteristic => ({
@@ -129,8 +178,10 @@ const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => 
     BleManager.onDiscoverPeripheral(({ id, name, rssi, advertising }) =>
       listener({ id, name: name ?? null, localName: advertising.localName ?? null, rssi }),
     ),
-  disconnected: listener =>
-    BleManager.onDisconnectPeripheral(event => listener({ id: event.peripheral, error: disconnectReason(event) })),
+  disconnected(listener) {
+    disconnectListeners.add(listener);
+    return { remove: () => disconnectListeners.delete(listener) };
+  },
   value: listener =>
     BleManager.onDidUpdateValueForCharacteristic(({ peripheral, service, characteristic, value }) =>
       listener({
@@ -141,6 +192,27 @@ const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => 
       }),
     ),
 };
+
+/**
+ * Switches notifications on. On an iPhone, the library then also reports success if the device has refused. Only the
+ * event that comes before it contains the error.
+ */
+async function startNotifications(id: string, service: string, characteristic: string): Promise<void> {
+  let failure: string | undefined;
+  const subscription =
+    Platform.OS === 'ios'
+      ? BleManager.onDidUpdateNotificationStateFor(event => {
+          const isOfThisRequest = event.peripheral === id && expandUuid(event.characteristic) === characteristic;
+          if (isOfThisRequest && event.domain) failure = `${event.domain} ${event.code}`;
+        })
+      : undefined;
+  try {
+    await BleManager.startNotification(id, shortenUuid(service), shortenUuid(characteristic));
+  } finally {
+    subscription?.remove();
+  }
+  if (failure) throw new Error(failure);
+}
 
 export const ble = {
   getState,
@@ -156,23 +228,27 @@ export const ble = {
   stopScan: () => normalizeErrors(BleManager.stopScan()),
   connect,
   disconnect,
-  isConnected: async id => connections.get(id) === 'connected',
+  isConnected: async id => isConnected(id),
   discoverCharacteristics: async id =>
     ((await runIfConnected(id, () => BleManager.retrieveServices(id))).characteristics ?? []).map(parseCharacteristic),
   read: async (id, service, characteristic) =>
-    toBase64(await runIfConnected(id, () => BleManager.read(id, service, characteristic))),
+    toBase64(await runIfConnected(id, () => BleManager.read(id, shortenUuid(service), shortenUuid(characteristic)))),
   write: (id, service, characteristic, value, response) =>
     runIfConnected(id, () =>
       BleManager[response ? 'write' : 'writeWithoutResponse'](
         id,
-        service,
-        characteristic,
+        shortenUuid(service),
+        shortenUuid(characteristic),
         Array.from(fromBase64(value)),
         maxWriteLength,
       ),
     ),
   setNotifications: (id, service, characteristic, on) =>
-    runIfConnected(id, () => BleManager[on ? 'startNotification' : 'stopNotification'](id, service, characteristic)),
+    runIfConnected(id, () =>
+      on
+        ? startNotifications(id, service, characteristic)
+        : BleManager.stopNotification(id, shortenUuid(service), shortenUuid(characteristic)),
+    ),
   on(event, listener) {
     const subscription = subscribeTo[event](listener);
     return () => subscription.remove();

@@ -10,7 +10,10 @@ import type { Subscription } from '../events';
 export interface Peripheral {
   id: string;
   name: string | null;
-  /** The maximum transmission unit, in bytes. A write or a notification can carry three bytes less. */
+  /**
+   * The maximum transmission unit, in bytes. A write can carry three bytes less. An iPhone splits longer writes by
+   * itself, so there, this is the most that Bluetooth allows.
+   */
   mtu: number;
 }
 
