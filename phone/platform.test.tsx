@@ -57,14 +57,19 @@ const emitAppState = (state: AppStateStatus | 'blur' | 'focus') =>
     else if (event === 'change' && state !== 'blur' && state !== 'focus') listener(state);
   });
 
-test('reports a possible disconnect when the network changes and when the app returns, but not when it goes to the background', async () => {
+test('reports a possible disconnect when the network changes and when the app returns, but not in the background', async () => {
   const listener = jest.fn();
+  const changeNetwork = (type: string) =>
+    DeviceEventEmitter.emit('netInfo.networkStatusDidChange', { type, isConnected: true, details: {} });
   onPossibleDisconnect(listener);
   await wait();
   listener.mockClear();
-  DeviceEventEmitter.emit('netInfo.networkStatusDidChange', { type: 'cellular', isConnected: true, details: {} });
+  changeNetwork('cellular');
   expect(listener).toHaveBeenCalledTimes(1);
-  for (const state of ['background', 'active'] as const) emitAppState(state);
+  emitAppState('background');
+  changeNetwork('wifi');
+  expect(listener).toHaveBeenCalledTimes(1);
+  emitAppState('active');
   expect(listener).toHaveBeenCalledTimes(2);
 });
 

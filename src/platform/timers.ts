@@ -67,12 +67,14 @@ export function startStopwatch(): () => number {
 /** The time after the user's return until the connections are restored and pending replies have arrived, in ms. */
 const graceAfterReturn = 10_000;
 let returnCount = 0;
-let timeSinceReturn = () => Infinity;
+let returnStopwatch = () => Infinity;
+/** Returns the time since the app's last return from the background, in ms. */
+export const timeSinceReturn = (): number => returnStopwatch();
 const runningTimeouts = new Set<() => void>();
 appInBackground.onChange(isInBackground => {
   if (isInBackground) return;
   returnCount++;
-  timeSinceReturn = startStopwatch();
+  returnStopwatch = startStopwatch();
   for (const restartTimer of Array.from(runningTimeouts)) restartTimer();
 });
 

@@ -23,6 +23,7 @@ import type { DeviceRecord } from '../record';
 import { DeviceList } from './DeviceList';
 import { layOutRows } from './Grid';
 import { liveDevices } from './liveDevices';
+import { createTile } from './tiles/tiles';
 
 const { products } = settings;
 const createDevice = (name: string, overrides: Partial<DeviceRecord> = {}): DeviceRecord => ({
@@ -234,7 +235,7 @@ test.each<[ProductSetting, Partial<DeviceRecord>, topic: string, statusMethod: s
     broker.deliver(`${topic}M:X`, JSON.stringify({ MAC: 'M:X', method: reportedMethod, param }));
   report(method, [1]);
   // Other phones query settings. These replies are no replies to the command of this phone either.
-  screen.sendCommand('APPWT', 'M:X', '{}');
+  screen.sendCommand('APPWT', 'M:X', () => '{}');
   for (const other of ['setting', method ? undefined : 'rself']) report(other, [2]);
   liveDevices.redrawChanged();
   expect(liveDevices.getState('M:X').status).toEqual([1]);
@@ -348,7 +349,7 @@ test('the tile of a master that sends its list only on request shows the supply 
 
   // Supply 1 goes offline. The master doesn't report that, and the user taps the tile's button.
   await advanceTime(10_000);
-  screen.sendCommand('APPWT', 'M:X', '');
+  screen.sendCommand('APPWT', 'M:X', () => '');
   takeQueries();
   emit('unanswered', screen.navigation.key);
   await advanceTime(4000);
@@ -640,11 +641,8 @@ test('shows the devices without the broker too, and queries them again after a r
 
   reportOnline('Lamp', true);
   await advanceTime(5000);
-  broker.isConnected = false;
-  screen.kaiGuan('M:Lamp', 1);
   broker.sentMessages.length = 0;
   devicesByCategory.home = [createDevice('Lamp')];
-  broker.isConnected = true;
   emit('mqttChongLian');
   expect(shownNames(screen)).toBe('Lamp Fan');
   await advanceTime(20);
@@ -670,34 +668,70 @@ test('after quick taps, shows each reply immediately, and later reports at the n
   expect(['close', 'open'].map(getStatusAfter)).toEqual(['close', 'close']);
 });
 
-test('sends relay commands immediately or never, and generator commands after connecting; limits meter queries', async () => {
+test('taps on tiles wait up to five seconds for the connection, and their commands contain the time of sending', async () => {
   const { screen } = await openList();
-  broker.sentMessages.length = 0;
-  const takeTexts = () => broker.sentMessages.splice(0).map(({ topic, text }) => `${topic} ${text}`);
-  screen.kaiGuan('M', 1);
-  screen.kaiGuan('M', 0);
-  expect(takeTexts()).toEqual(
-    ['close', 'open'].map(to => `ServerProducerToClientM {"method":"operate","MAC":"M","switch":"${to}"}`),
+  let acceptConnection = () => {};
+  vi.mocked(mqttClient.connect).mockImplementation(
+    () =>
+      new Promise(resolve => {
+        acceptConnection = () => {
+          broker.isConnected = true;
+          resolve();
+        };
+      }),
   );
-  broker.isConnected = false;
-  const skipDelaySpy = vi.spyOn(mqttClient, 'skipDelay');
-  screen.kaiGuan('M', 1);
-  screen.kaiGuan('M', 1);
-  expect(skipDelaySpy).toHaveBeenCalledTimes(2);
+  const tapTiles = () => {
+    for (const [deviceClass, status] of [
+      ['relaySwitchClassId', 'open'],
+      ['motorControllerClassId', undefined],
+      ['powerSupplyClassId', Array(33).fill(1)],
+      ['pwmGeneratorClassId', [1, 0]],
+    ] as const) {
+      const record = createDevice('M', { macAddress: 'M', productClassifyBusinessId: products[deviceClass] });
+      const state = { online: true, isOnlineUnknown: false, status, comError: false, inRange: false };
+      createTile(record, state)!.control!.onTap(screen);
+    }
+    screen.chaXunDianLiuDianYa('M');
+  };
+  const loseConnection = () => {
+    broker.isConnected = false;
+    broker.sentMessages.length = 0;
+  };
+
+  loseConnection();
+  tapTiles();
+  await advanceTime(4000);
+  expect([broker.sentMessages, alerts]).toEqual([[], []]);
+  acceptConnection();
+  await advanceTime(0);
+  expect(broker.sentMessages.slice(0, 6).map(({ topic, text }) => `${topic} ${text}`)).toEqual([
+    'ServerProducerToClientM {"method":"operate","MAC":"M","switch":"close"}',
+    'APPWTM {"method":"pwm_sw","param":close,"time":1700000004}',
+    'PowerWriteM {method: "ONOFF", param: 0, "time":1700000004}',
+    'APPWTM {"method":"ONOFF","param":0,"add":null,"time":1700000004}',
+    'APPWTM {"method":"ONOFF","param":1, "time":1700000004}',
+    'PowerRefreshM {"method":"refresh", "MAC": "M", "time":1700000004}',
+  ]);
+
+  await advanceTime(6000);
+  loseConnection();
+  tapTiles();
+  await advanceTime(5000);
   expect(alerts.map(({ message }) => message)).toEqual(['Failed to send command, please check network connection']);
-  screen.sheBeiSet('M', 'ONOFF', 1);
-  expect(takeTexts()).toEqual([]);
-  await advanceTime();
-  expect(takeTexts()[0]).toBe('APPWTM {"method":"ONOFF","param":1, "time":1700000000}');
+  acceptConnection();
   await advanceTime(20);
-  takeTexts();
+  expect(broker.sentMessages.filter(({ text }) => text.includes('ONOFF'))).toEqual([]);
+});
+
+test('queries a power meter once in five seconds at most', async () => {
+  const { screen } = await openList();
+  const countQueries = () => broker.sentMessages.filter(({ topic }) => topic === 'PowerRefreshM').length;
   screen.chaXunDianLiuDianYa('M');
   screen.chaXunDianLiuDianYa('M');
-  expect(takeTexts()).toEqual(['PowerRefreshM {"method":"refresh", "MAC": "M", "time":1700000000}']);
-  expect(toasts.middle?.text).toBe('Refresh interval is more than 5 seconds');
+  expect([countQueries(), toasts.middle?.text]).toEqual([1, 'Refresh interval is more than 5 seconds']);
   await advanceTime(6000);
   screen.chaXunDianLiuDianYa('M');
-  expect(takeTexts()).toHaveLength(1);
+  expect(countQueries()).toBe(2);
 });
 
 test('each search looks through the whole category, and clearing it shows all devices with their present names', async () => {

@@ -192,29 +192,26 @@ export class DeviceList extends Screen implements TileActions {
     askToConfirm(this, question, onConfirm);
   }
 
-  sendCommand(topicPrefix: string, mac: string, text: string): void {
-    alertIfLost(() => {
-      if (mqttClient.publish(topicPrefix + mac, text, 1, false)) return liveDevices.expectReply(mac);
-      console.log(`no broker for ${topicPrefix}${mac}`);
-      // This command is lost, but with an immediate reconnect the user's next tap will work.
-      mqttClient.skipDelay();
-    });
+  sendCommand(topicPrefix: string, mac: string, formatText: () => string): void {
+    const send = () => {
+      if (mqttClient.publish(topicPrefix + mac, formatText(), 1, false)) liveDevices.expectReply(mac);
+    };
+    alertIfLost(() => mqttInit(send));
   }
 
   kaiGuan(mac: string, currentState: 0 | 1): void {
     const switchTo = currentState === 1 ? 'close' : 'open';
-    this.sendCommand('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${switchTo}"}`);
+    this.sendCommand('ServerProducerToClient', mac, () => `{"method":"operate","MAC":"${mac}","switch":"${switchTo}"}`);
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {
-    const formatCommand = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
-    alertIfLost(() => mqttInit(() => this.sendCommand('APPWT', mac, formatCommand())));
+    this.sendCommand('APPWT', mac, () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`);
   }
 
   chaXunDianLiuDianYa(mac: string): void {
     const now = performance.now();
     if (now - this.dianJiPinLv <= minRefreshInterval) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    alertIfLost(() => mqttInit(() => this.sendCommand('PowerRefresh', mac, formatRefreshQuery(mac))));
+    this.sendCommand('PowerRefresh', mac, () => formatRefreshQuery(mac));
   }
 }

@@ -15,7 +15,9 @@ export const onPossibleDisconnect = (listener => {
   NetInfo.addEventListener(({ type, isConnected, details }) => {
     const { ipAddress, ssid } = (details ?? {}) as { ipAddress?: string | null; ssid?: string | null };
     const currentNetwork = [type, isConnected, ipAddress, ssid].join();
-    if (previousNetwork !== undefined && currentNetwork !== previousNetwork) listener();
+    const hasChanged = previousNetwork !== undefined && currentNetwork !== previousNetwork;
+    // Android also reports changes while the app is in the background. Reconnecting there would only drain the battery.
+    if (hasChanged && !appInBackground.value) listener();
     previousNetwork = currentNetwork;
   });
 }) satisfies typeof inBrowser;

@@ -98,3 +98,35 @@ test('checks the connection after a change of network and a return to the foregr
   leaveAppFor('iPhone', 0);
   expect(checkConnection).toHaveBeenCalledTimes(2);
 });
+
+test('only in the first seconds after a return to the foreground, a command survives failed attempts to connect', async () => {
+  vi.useFakeTimers();
+  let hasNetwork = false;
+  let isConnected = false;
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => isConnected);
+  vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
+    if (!hasNetwork) throw new Error('no network');
+    isConnected = true;
+  });
+  const steps: string[] = [];
+  const sendCommand = (name: string) =>
+    rollBackIfLost(
+      () => steps.push(`${name} lost`),
+      () => mqttInit(() => steps.push(`${name} sent`)),
+    );
+  startReconnectCheck();
+  leaveAppFor('iPhone', 120_000);
+  sendCommand('first');
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(steps).toEqual([]);
+  hasNetwork = true;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(steps).toEqual(['first sent']);
+
+  hasNetwork = false;
+  isConnected = false;
+  await vi.advanceTimersByTimeAsync(1500);
+  sendCommand('second');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(steps).toEqual(['first sent', 'second lost']);
+});

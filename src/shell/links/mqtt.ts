@@ -4,7 +4,7 @@
  */
 import { onPossibleDisconnect } from '../../platform/network/onPossibleDisconnect';
 import { emit } from '../events';
-import { runEvery, runAfter, startStopwatch } from '../../platform/timers';
+import { runEvery, runAfter, startStopwatch, timeSinceReturn } from '../../platform/timers';
 import { rollBackIfLost, currentRollback } from './optimisticUpdates';
 import { MqttConnection } from './MqttConnection';
 import { settings } from '../settings';
@@ -16,6 +16,11 @@ export const mqttClient = new MqttConnection(settings.broker);
  * effect.
  */
 const maxWaitTime = 5000;
+/**
+ * How long the phone may need to find its network again after the app's return from the background, in ms. Until then,
+ * each attempt to connect fails immediately, which doesn't mean that there is no network.
+ */
+const networkRecoveryTime = 5000;
 
 interface WaitingCallback {
   callback: () => void;
@@ -33,7 +38,8 @@ let isSignedOut = false;
 /**
  * Connects to the broker, then runs the callback and emits "mqttChongLian" ("MQTT reconnected"). If the client is
  * already connected, the callback runs at once and nothing is emitted. If the attempt fails or the callback has waited
- * for `maxWaitTime`, the callback never runs, and the optimistic updates for its commands are rolled back.
+ * for `maxWaitTime`, the callback never runs, and the optimistic updates for its commands are rolled back. A failed
+ * attempt doesn't count during the `networkRecoveryTime`: `startReconnectCheck` soon makes another one.
  *
  * With a `sender`, `runWaitingCommands` can run the callback before the broker is connected.
  */
@@ -83,7 +89,10 @@ async function connectAndNotify(): Promise<void> {
     () => false,
   );
   isConnecting = false;
-  if (!isConnected) return rollBackCallbacks([...waitingCallbacks]);
+  if (!isConnected) {
+    if (timeSinceReturn() >= networkRecoveryTime) rollBackCallbacks([...waitingCallbacks]);
+    return;
+  }
   runCallbacks([...waitingCallbacks]);
   emit('mqttChongLian');
   mqttClient.resubscribe();

@@ -81,7 +81,7 @@ function tapControl({ control }: Tile): string[] {
     (...values: unknown[]) =>
       calls.push([name, ...values].join(' '));
   const actions = {
-    sendCommand: (verb: string, _: string, text: string) => calls.push(`${verb} ${text}`),
+    sendCommand: (verb: string, _: string, formatText: () => string) => calls.push(`${verb} ${formatText()}`),
     ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, recordCall(name)])),
     askToConfirm(question: string, onConfirm: () => void) {
       calls.push(question);

@@ -45,11 +45,14 @@ type TileState = DeviceState & { chosenState?: number };
 
 /** The actions of the device list that tiles can call. */
 export interface TileActions {
-  /** Publishes a command on the topic `topicPrefix` + `mac`. Without a connection to the broker, the command is lost. */
-  sendCommand(topicPrefix: string, mac: string, text: string): void;
+  /**
+   * Publishes a command on the topic `topicPrefix` + `mac`. If necessary, the command waits up to five seconds for the
+   * connection to the broker. `formatText` runs when the command is sent, because many texts contain the time of sending.
+   */
+  sendCommand(topicPrefix: string, mac: string, formatText: () => string): void;
   /** Switches a relay. `currentState` is its present state: 1 switches it off, 0 switches it on. */
   kaiGuan(mac: string, currentState: 0 | 1): void;
-  /** Changes a setting of a PWM generator. If necessary, waits for the connection to the broker. */
+  /** Changes a setting of a PWM generator. */
   sheBeiSet(mac: string, method: string, value: number): void;
   toast(text: string, ms?: number): void;
   /** Runs `onConfirm` if the user confirms the question. */
@@ -145,7 +148,7 @@ interface ClassTile extends PartialTile {
 const { products } = settings;
 const timestamp = () => DateUtils.getTimeStamp();
 const createCommandAction = (mac: string, method: string, param: string | number): TapAction => {
-  return list => list.sendCommand('APPWT', mac, formatCommand(method, param));
+  return list => list.sendCommand('APPWT', mac, () => formatCommand(method, param));
 };
 
 // Shared by several classes
@@ -399,9 +402,9 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
 
   const createPowerAction = (method: string, param: number): TapAction => {
     return list => {
-      list.sendCommand('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
+      list.sendCommand('PowerWrite', mac, () => `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
       const add = deviceAddress ?? null;
-      list.sendCommand('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
+      list.sendCommand('APPWT', mac, () => `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
     };
   };
   const createControl = (): Control | undefined => {
