@@ -1,7 +1,7 @@
 /**
- * Simulates that the app is in the background for a long time. The clock and the devices go on meanwhile.
- * - On Android, timers stand still until the app returns to the foreground. Messages arrive as usual.
- * - On an iPhone, timers that became due run all at once when the app returns. Messages arrive only after that.
+ * Simulates that the app is in the background for a long time. The clock and the devices go on meanwhile. `PhoneKind`
+ * says what happens to the app's timers. On Android, messages arrive as usual. On an iPhone, they arrive only when the
+ * app returns, after the timers that became due.
  */
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -76,12 +76,34 @@ async function pauseClock(page: Page, margin = 300): Promise<void> {
   await page.clock.pauseAt(now + margin).catch(() => pauseClock(page, margin * 2));
 }
 
-const setVisibility = (page: Page, state: DocumentVisibilityState) =>
-  page.evaluate(newState => {
-    Object.defineProperty(document, 'visibilityState', { value: newState, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange'));
-    return Date.now();
-  }, state);
+declare global {
+  interface Window {
+    /** Runs once, before all other timers that are due at the same time. */
+    beforeTimers?: () => void;
+  }
+}
+
+/** Runs in the page before the app's own code. Timers that are due at the same time run in the order of their creation. */
+const startFirstTimer = () =>
+  void setInterval(() => {
+    window.beforeTimers?.();
+    window.beforeTimers = undefined;
+  }, 1000);
+
+/** With `beforeTimers`, the state changes only when the clock goes on, just before the timers that are due by then. */
+const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' | 'beforeTimers' = 'now') =>
+  page.evaluate(
+    ([newState, time]) => {
+      const change = () => {
+        Object.defineProperty(document, 'visibilityState', { value: newState, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));
+      };
+      if (time === 'now') change();
+      else window.beforeTimers = change;
+      return Date.now();
+    },
+    [state, when] as const,
+  );
 
 /** Opens a desk (see `openPerson`) whose phone can lose its connection or put the app in the background. */
 export async function openSleeper(options: DeskOptions = {}) {
@@ -92,6 +114,7 @@ export async function openSleeper(options: DeskOptions = {}) {
     ...options,
     async prepare(page) {
       await page.clock.install();
+      await page.addInitScript(startFirstTimer);
       await page.routeWebSocket(/\/(mqtt|phone)$/, route => {
         const socket: AppSocket = new AppSocket(route, () => sockets.delete(socket));
         sockets.add(socket);
@@ -110,7 +133,10 @@ export async function openSleeper(options: DeskOptions = {}) {
       hasCoverage = false;
       for (const socket of getBrokerSockets()) socket.dropSilently();
     },
-    /** Puts the app in the background for this many ms, of simulated time. `meanwhile` runs before it returns. */
+    /**
+     * Puts the app in the background for this many ms of simulated time, at least 1000. `meanwhile` runs before it
+     * returns.
+     */
     async away(phone: PhoneKind, ms: number, meanwhile: () => Promise<unknown> = () => pause(500)) {
       await pauseClock(page);
       const hiddenAt = await setVisibility(page, 'hidden');
@@ -118,11 +144,17 @@ export async function openSleeper(options: DeskOptions = {}) {
       await meanwhile();
       await desk.moveClock({ seconds: ms / 1000 });
       if (ms > brokerTimeout) for (const socket of getBrokerSockets()) socket.closeByServer();
-      if (phone === 'Android') await page.clock.setSystemTime(hiddenAt + ms);
-      else await page.clock.fastForward(ms);
-      for (const socket of sockets) socket.resume();
-      hasCoverage = true;
-      await setVisibility(page, 'visible');
+      if (phone === 'Android') {
+        hasCoverage = true;
+        await setVisibility(page, 'visible', 'beforeTimers');
+        await page.clock.fastForward(ms);
+      } else {
+        if (phone === 'iPhone') await page.clock.fastForward(ms);
+        else await page.clock.setSystemTime(hiddenAt + ms);
+        for (const socket of sockets) socket.resume();
+        hasCoverage = true;
+        await setVisibility(page, 'visible');
+      }
       await page.clock.resume();
     },
   };

@@ -8,6 +8,7 @@ import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
 import {
+  AccessibilityInfo,
   AppState,
   type AppStateStatus,
   DeviceEventEmitter,
@@ -39,6 +40,7 @@ import { bleCentral } from '../src/shell/links/BleCentral';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Overlay } from '../src/widgets/overlay/Overlay';
 import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
+import { toast } from '../src/widgets/overlay/overlays';
 import { Page } from '../src/widgets/Page';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
@@ -93,6 +95,21 @@ test('when the app loses the focus, it sends delayed commands at once, and its t
   await wait();
   expect(stopScan).not.toHaveBeenCalled();
   subscription.remove();
+});
+
+test('the screen reader says each toast once, and only after the return if it appears in the background', async () => {
+  const announce = jest.mocked(AccessibilityInfo.announceForAccessibilityWithOptions);
+  const takeAnnouncements = () => announce.mock.calls.splice(0).map(([text]) => text);
+  await render(<OverlayHost>{null}</OverlayHost>);
+  jest.useFakeTimers();
+  await act(() => toast('Saved'));
+  expect(takeAnnouncements()).toEqual(['Saved']);
+  emitAppState('background');
+  for (const text of ['Upgrading...', 'Upgrade failed']) await act(() => toast(text));
+  expect(takeAnnouncements()).toEqual([]);
+  await act(() => emitAppState('active'));
+  await act(() => void jest.runOnlyPendingTimers());
+  expect(takeAnnouncements()).toEqual(['Upgrade failed']);
 });
 
 test('a socket receives only its own datagrams, and none after the system has closed it', async () => {

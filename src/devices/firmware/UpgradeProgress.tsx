@@ -7,6 +7,7 @@ import { t } from '../../shell/i18n';
 import { RingProgress } from '../../widgets/indicators/RingProgress';
 import { Card } from '../../widgets/Page';
 import { Icon } from '../../widgets/Icon';
+import { StatusText } from '../../widgets/StatusText';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { upgradeFailureText } from '../kit/firmware/firmware';
@@ -52,10 +53,10 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
             </>
           )}
         </RingProgress>
-        <View style={styles.words} aria-live="polite">
-          <Text style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
+        <View style={styles.words}>
+          <StatusText style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
             {isDone ? t('升级完成') : isFailed ? failTitle : title}
-          </Text>
+          </StatusText>
           <Text style={styles.quiet}>{isDone ? t('设备已重启新固件') + latestVersion : shownDetail}</Text>
         </View>
       </Card>
@@ -68,9 +69,11 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
 export const UpgradeError = observer(({ run }: { run: UpgradeRun }) => {
   const { failTitle, failErr } = run.state;
   return (
-    <View role="alert" style={styles.error}>
+    <View style={styles.error}>
       <Icon name="warning" size={22} color={colors.bad} />
-      <Text style={styles.errorText}>{failErr ? upgradeFailureText(failErr) : failTitle}</Text>
+      <StatusText role="alert" style={styles.errorText}>
+        {failErr ? upgradeFailureText(failErr) : failTitle}
+      </StatusText>
     </View>
   );
 });

@@ -13,6 +13,7 @@ import { nameGap, nameHeight, getNameMargins, radarLayout, type ScanDevice, spot
 import { usePageSize } from '../usePageSize';
 import { useRecentlyMoved } from '../useRecentlyMoved';
 import { TapGuardedRow } from '../TapGuardedRows';
+import { StatusText } from '../StatusText';
 import { Text } from '../Text';
 import { colors, font, cardPadding } from '../theme';
 
@@ -72,9 +73,9 @@ export function RadarScan({
         </View>
       </View>
       {scanning || devices.length === 0 ? (
-        <View role="status" style={styles.status}>
+        <View style={styles.status}>
           {scanning ? <View style={styles.dot} /> : null}
-          <Text style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</Text>
+          <StatusText style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</StatusText>
         </View>
       ) : null}
     </TapGuardedRow>

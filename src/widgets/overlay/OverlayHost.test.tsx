@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userInput } from '../../platform/input/userInput';
 import { onBackKey } from '../../platform/input/onBackKey';
 import { alert, alerts, answerAlert } from '../../shell/alerts';
+import { leaveAppFor, phoneKinds } from '../../testing/leaveApp';
 import { type Layer, openScreens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
@@ -61,6 +62,20 @@ test('each toast is shown for its own time, and hidden while another screen cove
   expect(container.textContent).toBe('Second');
   advanceTime(1000);
   expect(container.textContent).toBe('');
+});
+
+test.each(phoneKinds)('%s: a toast from the time in the background is shown after the return', phone => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { container } = render(<OverlayHost>{null}</OverlayHost>);
+  act(() => leaveAppFor(phone, 60_000, () => toast('Upgrade failed')));
+  for (const [ms, text] of [
+    [900, 'Upgrade failed'],
+    [500, ''],
+  ] as const) {
+    act(() => void vi.advanceTimersByTime(ms));
+    expect(container.textContent).toBe(text);
+  }
 });
 
 test('a long toast stays until users have read it, three times as long in Chinese, but never longer than 15 s', () => {

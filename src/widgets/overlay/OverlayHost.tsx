@@ -23,6 +23,7 @@ import {
 } from './overlays';
 import { Shield, captureTouchIfShielded, useShieldOnOverlayChange } from './shield';
 import { ErrorBoundary } from '../ErrorBoundary';
+import { StatusText } from '../StatusText';
 import { Text } from '../Text';
 import { colors, font, radius, backdropStyle } from '../theme';
 
@@ -160,10 +161,10 @@ const ToastHost = observer(({ position }: { position: ToastPosition }) => {
   return (
     <ErrorBoundary name="toast" onError={() => runInAction(() => (toasts[position] = undefined))}>
       <View style={[styles.toastRow, position === 'top' ? styles.top : middleStyle]}>
-        <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
-          <Text numberOfLines={100} style={styles.toastText}>
+        <Animated.View style={[styles.toast, { opacity }]} testID="toast">
+          <StatusText numberOfLines={100} style={styles.toastText}>
             {current.text}
-          </Text>
+          </StatusText>
         </Animated.View>
       </View>
     </ErrorBoundary>

@@ -5,7 +5,7 @@
  */
 import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
-import { runAfter } from '../../platform/timers';
+import { runAfter, runWhenVisible } from '../../platform/timers';
 
 /** From the lowest to the highest. A `waiting` overlay only blocks the screen while the user waits. */
 export const layers = ['waiting', 'dialog', 'alert', 'keypad'] as const;
@@ -71,7 +71,7 @@ function getReadingTime(text: string): number {
 
 /**
  * Shows a short message that disappears after `ms`, or later if reading it takes longer. It replaces the current toast at
- * the same position.
+ * the same position. If the app is in the background, the time starts when it returns.
  */
 export function toast(
   text: string | undefined | null,
@@ -85,5 +85,12 @@ export function toast(
   if (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey)) return;
   cancelFadeOut[position]?.();
   runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));
-  cancelFadeOut[position] = runAfter(Math.max(ms, getReadingTime(text)), () => fadeOutToast(position));
+  let stopTimer: (() => void) | undefined;
+  const stopWaiting = runWhenVisible(() => {
+    stopTimer = runAfter(Math.max(ms, getReadingTime(text)), () => fadeOutToast(position));
+  });
+  cancelFadeOut[position] = () => {
+    stopWaiting();
+    stopTimer?.();
+  };
 }

@@ -404,7 +404,11 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
     return list => {
       list.sendCommand('PowerWrite', mac, () => `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
       const add = deviceAddress ?? null;
-      list.sendCommand('APPWT', mac, () => `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
+      list.sendCommand(
+        'APPWT',
+        mac,
+        () => `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`,
+      );
     };
   };
   const createControl = (): Control | undefined => {

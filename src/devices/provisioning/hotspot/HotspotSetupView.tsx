@@ -11,6 +11,7 @@ import { settings } from '../../../shell/settings';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Icon } from '../../../widgets/Icon';
+import { StatusText } from '../../../widgets/StatusText';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -42,9 +43,7 @@ const JoiningView = () => (
   <Page>
     <Card style={styles.middle}>
       <ActivityIndicator size={56} color={colors.accent} />
-      <Text role="status" style={styles.joining}>
-        {t('正在切换WIFI')}
-      </Text>
+      <StatusText style={styles.joining}>{t('正在切换WIFI')}</StatusText>
     </Card>
   </Page>
 );
