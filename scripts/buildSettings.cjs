@@ -5,8 +5,8 @@ const { join } = require('node:path');
 const source = join(__dirname, '../src/shell/settings.ts');
 const variables = [...new Set(readFileSync(source, 'utf8').match(/EXPO_PUBLIC_[A-Z_\d]+/g))];
 
-/** May be empty: without a tenant ID none is sent, and the WeChat link is derived from the back end's address. */
-const optional = new Set(['EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
+/** The app also works without these. `.env.example` says how. */
+const optional = new Set(['EXPO_PUBLIC_APPLE_STORE_PAGE', 'EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
 /** These variables hold a JSON object. It must have every member of the named setting. */
 const settingsByVariable = {
   EXPO_PUBLIC_AD_IDS: 'ads',

@@ -6,6 +6,7 @@ import { alerts, answerAlert } from './alerts';
 import { AppStart, phoneLanguage } from './AppStart';
 import { emit } from './events';
 import { globals } from './globals';
+import { settings } from './settings';
 import { noExpiry, storage, userLangStorageDB } from './storage';
 
 const currentVersion = { versionName: '2.2.23', isIosOnline: 1, message: '' };
@@ -145,6 +146,25 @@ test.each([
     expect(openLink.mock.calls.flat()).toEqual(opened);
   },
 );
+
+test.each([
+  ['https://apps.apple.com/app/id1234567890', true, []],
+  ['https://apps.apple.com/app/id1234567890', false, ['Please open the App Store, and search for this app there.']],
+  [undefined, true, ['Please open the App Store, and search for this app there.']],
+])('iPhones open the page %s in the App Store (%s), or say where to look', async (appleStorePage, opens, messages) => {
+  Object.assign(settings, { appleStorePage });
+  vi.spyOn(phone, 'brand').mockReturnValue('Apple');
+  const openLink = vi.spyOn(phone, 'openUrl').mockImplementation(async () => {
+    if (!opens) throw new Error('the App Store is not allowed');
+  });
+  mockBackEnd(answers({ versionName: '3', isIosOnline: 1 }));
+  start.start();
+  await vi.advanceTimersByTimeAsync(100);
+  answerAlert(alerts[0]!.buttons[1]!);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(openLink.mock.calls.flat()).toEqual(appleStorePage ? [appleStorePage] : []);
+  expect(alerts.splice(0).map(({ message }) => message)).toEqual(messages);
+});
 
 test('offers a retry after six failed version checks, and after the next failure immediately', async () => {
   let version: object | undefined;

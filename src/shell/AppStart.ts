@@ -66,6 +66,17 @@ const brandStoreLinks: Record<string, string> = {
   samsung: 'samsungapps://ProductDetail/',
 };
 
+/** Returns the links that may open the app's page in an app store, the best one first. */
+function getStoreLinks(): string[] {
+  const brand = phone.brand().toLowerCase();
+  if (brand === 'apple') return settings.appleStorePage ? [settings.appleStorePage] : [];
+  return [
+    (brandStoreLinks[brand] ?? anyStoreLink) + packageName,
+    anyStoreLink + packageName,
+    `${settings.appStorePage}/o/simple.jsp?pkgname=${packageName}`,
+  ];
+}
+
 /** The delay between signing in and loading the splash ad, in ms. */
 const splashDelayAfterLogin = 300;
 /** The pause after a failed request for the latest version of the app, in ms. */
@@ -252,21 +263,16 @@ export class AppStart {
     ]);
   }
 
-  /** Opens the app's page in an app store. */
+  /** Opens the app's page in an app store. If this isn't possible, asks the user to look there. */
   private async goToMarket(): Promise<void> {
-    const brandStoreLink = brandStoreLinks[phone.brand().toLowerCase()] ?? anyStoreLink;
-    const links = [
-      brandStoreLink + packageName,
-      anyStoreLink + packageName,
-      `${settings.appStorePage}/o/simple.jsp?pkgname=${packageName}`,
-    ];
-    for (const link of links)
+    for (const link of getStoreLinks())
       try {
         // Don't ask first whether the phone can open the link: Android also says no for stores that it can open.
         return await phone.openUrl(link);
       } catch {
         // Try the next link.
       }
+    alert('', t('请在应用商店中搜索'));
   }
 
   /** Restores the stored login, and completes the start. */

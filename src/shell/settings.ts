@@ -18,6 +18,7 @@ const env = {
   noticeSite: process.env.EXPO_PUBLIC_NOTICE_SITE,
   manualSite: process.env.EXPO_PUBLIC_MANUAL_SITE,
   appStorePage: process.env.EXPO_PUBLIC_STORE_PAGE,
+  appleStorePage: process.env.EXPO_PUBLIC_APPLE_STORE_PAGE,
   manufacturerSite: process.env.EXPO_PUBLIC_MAKER_SITE,
   shortVideoLink: process.env.EXPO_PUBLIC_SHORT_VIDEO_LINK,
   productManualPage: process.env.EXPO_PUBLIC_PRODUCT_MANUAL_PAGE,
@@ -79,10 +80,12 @@ export const settings = {
   /** The web page of the Guide tab. */
   manualSite: env.manualSite ?? `${serverOrigin}/site/manual`,
   /**
-   * The website that offers the app's latest version, for phones on which no app store can be opened. Without a trailing
-   * "/".
+   * The website that offers the app's latest version, for Android phones on which no app store can be opened. Without a
+   * trailing "/".
    */
   appStorePage: env.appStorePage ?? `${serverOrigin}/site/store`,
+  /** The app's page in Apple's App Store. Without it, the app asks iPhone users to look for it there. */
+  appleStorePage: env.appleStorePage,
   /** The manufacturer's website, without a trailing "/". */
   manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,
   /** The link that opens the short-video app. */

@@ -1623,6 +1623,7 @@ export const texts = {
   限时优惠: ['限时优惠', '限时优惠'],
   bixukaiqibendiwangluo: ['Make sure that local network permissions are enabled, otherwise new devices will not be added', '请确认是否开启本地网络权限，否则将无法添加新的设备'],
   未收到答复: ['No answer has come. It is not known whether this was done.', '未收到答复，无法确定操作是否已完成。'],
+  请在应用商店中搜索: ['Please open the App Store, and search for this app there.', '请打开应用商店，搜索本应用。'],
   // Texts for screen readers only.
   返回: ['Back', '返回'],
   历史曲线: ['History chart', '历史曲线'],
