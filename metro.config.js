@@ -1,7 +1,9 @@
 const { getDefaultConfig } = require('expo/metro-config');
 
-const { findMissingSettings, findUnencryptedSettings } = require('./scripts/buildSettings.cjs');
+const { findMissingSettings, findSandboxProblem, findUnencryptedSettings } = require('./scripts/buildSettings.cjs');
 
+const sandboxProblem = findSandboxProblem(process.env);
+if (sandboxProblem) throw new Error(sandboxProblem);
 const missing = findMissingSettings(process.env);
 if (missing.length) throw new Error(`A build for a real back end also needs ${missing.join(', ')}. See .env.example.`);
 const unencrypted = findUnencryptedSettings(process.env);

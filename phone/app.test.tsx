@@ -72,9 +72,8 @@ beforeAll(async () => {
   const [url] = (await once(sandbox, 'message')) as [string];
   const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as SandboxDevice[];
   records = devices.flatMap(({ record }) => (record.businessId ? record : []));
-  // `src/shell/settings.ts` reads these variables when it is loaded. So import the app only after setting them.
-  process.env.EXPO_PUBLIC_BACK_END = url;
-  process.env.EXPO_PUBLIC_BROKER = `${url.replace('http', 'ws')}/mqtt`;
+  // `src/shell/settings.ts` reads this variable when it is loaded. So import the app only after setting it.
+  process.env.EXPO_PUBLIC_SANDBOX = url;
   jest.spyOn(console, 'log').mockImplementation(() => undefined);
   for (const level of ['warn', 'error'] as const)
     jest.spyOn(console, level).mockImplementation((...args) => {
@@ -164,7 +163,7 @@ testOnIphones.each([
   await pause(1000);
   keyboard.dismiss();
   await pause(300);
-  const log = (await (await fetch(`${process.env.EXPO_PUBLIC_BACK_END}/sandbox/log`)).json()) as { text?: string }[];
+  const log = (await (await fetch(`${process.env.EXPO_PUBLIC_SANDBOX}/sandbox/log`)).json()) as { text?: string }[];
   const sentValues = log.flatMap(({ text = '' }) => /"d_stop","param":([^,]+)/.exec(text)?.[1] ?? []);
   expect(sentValues.filter(value => value === number)).toEqual([number]);
 });

@@ -26,6 +26,8 @@ type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) =
 interface Options {
   /** The number of additional relays, to test the app with many devices. They are in a category of their own. */
   load?: number;
+  /** The IP addresses of this machine at which phones in the local network may use the sandbox. By default, none. */
+  lanAddresses?: readonly string[];
   /** Prints a line for the user of the sandbox, such as a verification code. Without it, nothing is printed. */
   print?: (line: string) => void;
 }
@@ -48,7 +50,10 @@ export interface Sandbox {
 }
 
 /** Creates a sandbox that doesn't listen on a port yet. */
-export async function openSandbox(appServer: AppServer, { load = 0, print = () => {} }: Options = {}) {
+export async function openSandbox(
+  appServer: AppServer,
+  { load = 0, lanAddresses = [], print = () => {} }: Options = {},
+) {
   const log = new Log();
   const requestInterceptor = new RequestInterceptor(log);
   const webSocketServer = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
@@ -74,7 +79,12 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
 
   const app = new Hono<Env>();
   app.use(async (c, next) => {
-    if (!isLocalRequest(c.req.header())) return c.text('for this machine only', 403);
+    if (!isLocalRequest(c.req.header(), lanAddresses)) return c.text('for this machine only', 403);
+    await next();
+  });
+  // Never for other machines, because the log contains passwords.
+  app.use('/sandbox/*', async (c, next) => {
+    if (c.env.incoming.socket.remoteAddress !== '127.0.0.1') return c.text('for this machine only', 403);
     await next();
   });
   app.use(cors());
@@ -99,7 +109,7 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
     const path = request.url?.split('?')[0];
     const { broker, phone } = sandbox.simulation;
     const isBrokerDown = Date.now() < brokerDownUntil;
-    if (!isLocalRequest(request.headers)) socket.destroy();
+    if (!isLocalRequest(request.headers, lanAddresses)) socket.destroy();
     else if (path === '/phone') webSocketServer.handleUpgrade(request, socket, head, phone.connectTab);
     else if (path === '/mqtt' && isBrokerDown) socket.destroy();
     else if (path === '/mqtt') webSocketServer.handleUpgrade(request, socket, head, broker.handleConnection);
@@ -116,10 +126,14 @@ type OpenSandbox = Awaited<ReturnType<typeof openSandbox>>;
  * sandbox replaces the old one whenever the code of the sandbox changes. If `port` is 0, the system chooses a free
  * port.
  */
-export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
+export async function listen(
+  port: number,
+  getCurrentSandbox: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>,
+  { lanAddresses = [] }: Options = {},
+) {
   const server = createAdaptorServer({ fetch: (request, env) => getCurrentSandbox().fetch(request, env) }) as Server;
   server.on('upgrade', (...args) => getCurrentSandbox().upgrade(...args));
-  server.listen(port, '127.0.0.1');
+  server.listen(port, lanAddresses.length ? '0.0.0.0' : '127.0.0.1');
   await once(server, 'listening');
   const { port: actualPort } = server.address() as AddressInfo;
   return {
@@ -135,7 +149,7 @@ export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSan
 /** Starts a sandbox that serves the web export of the app from the folder `webRoot`. */
 export async function startSandbox({ port, webRoot, ...options }: Options & { port: number; webRoot: string }) {
   const sandbox = await openSandbox(createWebAppRoutes(webRoot), options);
-  const { stop, ...address } = await listen(port, () => sandbox);
+  const { stop, ...address } = await listen(port, () => sandbox, options);
   return {
     ...address,
     async stop() {

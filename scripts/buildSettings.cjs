@@ -1,9 +1,12 @@
-/** Checks the settings of a build for a real back end. If one is missing, the app would use the sandbox's value. */
+/** Checks the settings of a build. If one for a real back end is missing, the app would use the sandbox's value. */
 const { readFileSync } = require('node:fs');
 const { join } = require('node:path');
 
 const source = join(__dirname, '../src/shell/settings.ts');
 const variables = [...new Set(readFileSync(source, 'utf8').match(/EXPO_PUBLIC_[A-Z_\d]+/g))];
+/** The only setting of a build for the sandbox. */
+const sandboxVariable = 'EXPO_PUBLIC_SANDBOX';
+const backEndVariables = variables.filter(name => name !== sandboxVariable);
 
 /** The app also works without these. `.env.example` says how. */
 const optional = new Set(['EXPO_PUBLIC_APPLE_STORE_PAGE', 'EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
@@ -17,13 +20,23 @@ const settingsByVariable = {
 /** The app sends sign-in tokens or secrets to these addresses. */
 const addressesOfSecrets = ['EXPO_PUBLIC_BACK_END', 'EXPO_PUBLIC_BROKER', 'EXPO_PUBLIC_WECHAT_API'];
 
-const isSandboxAddress = address => /^(https?|wss?):\/\/(127\.0\.0\.1|localhost)(:\d+)?(\/|$)/.test(address);
-const isSandboxBuild = env => !variables.some(name => env[name]) || isSandboxAddress(env.EXPO_PUBLIC_BACK_END);
+/** An address of this machine or in a local network. Only the sandbox may be unencrypted. */
+const sandboxAddress = /^http:\/\/(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\.[\d.]+(:\d+)?$/;
+const isSandboxBuild = env => !backEndVariables.some(name => env[name]);
+
+/** Returns why the app can't be built with this address of the sandbox, or `undefined`. */
+function findSandboxProblem(env) {
+  const address = env[sandboxVariable];
+  if (!address) return undefined;
+  if (!sandboxAddress.test(address)) return `${sandboxVariable} must be an address such as http://192.168.1.5:8080.`;
+  if (!isSandboxBuild(env)) return `${sandboxVariable} and the settings of a real back end exclude each other.`;
+  return undefined;
+}
 
 function findMissingSettings(env) {
   if (isSandboxBuild(env)) return [];
   const { settings } = require('tsx/cjs/api').require(source, __filename);
-  return variables.flatMap(name => {
+  return backEndVariables.flatMap(name => {
     if (!env[name]) return optional.has(name) ? [] : [name];
     if (!settingsByVariable[name]) return [];
     const values = JSON.parse(env[name]);
@@ -32,12 +45,8 @@ function findMissingSettings(env) {
   });
 }
 
-/** The variables whose address is neither encrypted nor the sandbox's. */
-function findUnencryptedSettings(env) {
-  if (isSandboxBuild(env)) return [];
-  return addressesOfSecrets.filter(
-    name => env[name] && !/^(https|wss):\/\//i.test(env[name]) && !isSandboxAddress(env[name]),
-  );
-}
+/** The variables whose address is unencrypted. */
+const findUnencryptedSettings = env =>
+  addressesOfSecrets.filter(name => env[name] && !/^(https|wss):\/\//i.test(env[name]));
 
-module.exports = { findMissingSettings, findUnencryptedSettings, variables };
+module.exports = { findMissingSettings, findSandboxProblem, findUnencryptedSettings, variables };

@@ -7,10 +7,11 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { settings } from '../src/shell/settings.ts';
-import { findMissingSettings, findUnencryptedSettings, variables } from './buildSettings.cjs';
+import { findMissingSettings, findSandboxProblem, findUnencryptedSettings, variables } from './buildSettings.cjs';
 
 const completeEnv = {
   ...Object.fromEntries(variables.map(name => [name, '{}'])),
+  EXPO_PUBLIC_SANDBOX: '',
   EXPO_PUBLIC_BACK_END: 'https://cloud.example',
   EXPO_PUBLIC_BROKER: 'wss://cloud.example/mqtt',
   EXPO_PUBLIC_WECHAT_API: 'https://wechat.example',
@@ -21,8 +22,8 @@ const completeEnv = {
 };
 
 test('a build for the sandbox needs no settings, a build for a real back end needs all of them', () => {
-  for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, completeEnv])
-    expect(findMissingSettings(env)).toEqual([]);
+  for (const env of [{}, { EXPO_PUBLIC_SANDBOX: 'http://192.168.1.5:8080' }, completeEnv])
+    expect([findSandboxProblem(env), findMissingSettings(env)]).toEqual([undefined, []]);
   expect(findMissingSettings({ ...completeEnv, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
 
   const missingValues = {
@@ -44,8 +45,15 @@ test('a build for a real back end refuses unencrypted addresses', () => {
     EXPO_PUBLIC_BROKER: 'ws://localhost.example/mqtt',
   };
   expect(findUnencryptedSettings(mistypedEnv)).toEqual(['EXPO_PUBLIC_BACK_END', 'EXPO_PUBLIC_BROKER']);
-  const sandboxEnv = { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000', EXPO_PUBLIC_BROKER: 'ws://127.0.0.1:9000/mqtt' };
-  for (const env of [{}, sandboxEnv, completeEnv]) expect(findUnencryptedSettings(env)).toEqual([]);
+  expect(findUnencryptedSettings(completeEnv)).toEqual([]);
+  // Nor may its address be passed as that of the sandbox.
+  for (const env of [
+    { EXPO_PUBLIC_SANDBOX: 'http://cloud.example' },
+    { EXPO_PUBLIC_SANDBOX: 'http://10.cloud.example' },
+    { EXPO_PUBLIC_SANDBOX: 'http://198.51.100.7' },
+    { ...completeEnv, EXPO_PUBLIC_SANDBOX: 'http://192.168.1.5:8080' },
+  ])
+    expect(findSandboxProblem(env)).toContain('EXPO_PUBLIC_SANDBOX');
 
   const bundler = spawnSync(process.execPath, ['metro.config.js'], { env: { ...process.env, ...mistypedEnv } });
   expect(bundler.status).toBe(1);
@@ -77,6 +85,14 @@ test("the back end's address may end with a slash", async () => {
     backEnd: 'https://cloud.example',
     wechat: { universalLink: 'https://cloud.example/appios/' },
   });
+});
+
+test('all addresses of a build for the sandbox follow the address of the sandbox', async () => {
+  vi.stubEnv('EXPO_PUBLIC_SANDBOX', 'http://192.168.1.5:9000');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.resetModules();
+  const addresses = JSON.stringify((await import('../src/shell/settings.ts')).settings).match(/\w+:\/\/[^/"]+/g);
+  expect(new Set(addresses)).toEqual(new Set(['http://192.168.1.5:9000', 'ws://192.168.1.5:9000']));
 });
 
 test('.env.example lists every variable', () => {

@@ -26,7 +26,7 @@ async function startDevServer() {
   const bundler = await startBundler();
   const { listen, openSandbox } = await importSandbox();
   let currentSandbox = await openSandbox(bundler, sandboxOptions);
-  const url = await listenAtPort('npm run dev', port => listen(port, () => currentSandbox));
+  const url = await listenAtPort('npm run dev', port => listen(port, () => currentSandbox, sandboxOptions));
   console.log('Bundling the app, which takes half a minute the first time …');
   await bundler.warmUp();
   await printWelcome(url);

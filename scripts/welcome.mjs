@@ -1,5 +1,17 @@
 // The options and messages that `npm start` and `npm run dev` have in common.
-export const sandboxOptions = { load: Number(process.env.DEVICES ?? 0), print: console.log };
+import { networkInterfaces } from 'node:os';
+
+/** The addresses of this machine in its networks. */
+const lanAddresses = Object.values(networkInterfaces())
+  .flat()
+  .filter(({ family, internal }) => family === 'IPv4' && !internal)
+  .map(({ address }) => address);
+
+export const sandboxOptions = {
+  load: Number(process.env.DEVICES ?? 0),
+  lanAddresses: process.env.LAN ? lanAddresses : [],
+  print: console.log,
+};
 
 /** Calls `listen` with the port from the environment variable PORT, or with 8080. Resolves to the sandbox's address. */
 export async function listenAtPort(command, listen) {
@@ -16,6 +28,8 @@ export async function printWelcome(url) {
   const { MAIN_ACCOUNT } = await import('../sandbox/cloud/seed.mts');
   console.log(`ready at ${url}`);
   console.log(`Gallery of all widgets: ${url}/gallery/`);
+  for (const address of sandboxOptions.lanAddresses)
+    console.log(`For phones in your network: EXPO_PUBLIC_SANDBOX=${url.replace('127.0.0.1', address)}`);
   // Without the country code, which is a separate field of the sign-in screen.
   console.log(`Sign in with ${MAIN_ACCOUNT.phone.split('-')[1]}, password ${MAIN_ACCOUNT.password}`);
 }

@@ -6,6 +6,7 @@
 // Write out each variable's full name: the bundler replaces only the literal text `process.env.EXPO_PUBLIC_…` by its
 // value.
 const env = {
+  sandbox: process.env.EXPO_PUBLIC_SANDBOX,
   backEnd: process.env.EXPO_PUBLIC_BACK_END,
   broker: process.env.EXPO_PUBLIC_BROKER,
   tenantId: process.env.EXPO_PUBLIC_TENANT_ID,
@@ -49,7 +50,7 @@ env.backEnd = env.backEnd?.replace(/\/+$/, '');
 /** "null" for a page that doesn't come from a server. */
 const pageOrigin = (globalThis as { location?: { origin?: string } }).location?.origin;
 /** The address of the sandbox. In a browser, the sandbox also served the app. */
-const serverOrigin = pageOrigin && pageOrigin !== 'null' ? pageOrigin : 'http://127.0.0.1:8080';
+const serverOrigin = env.sandbox ?? (pageOrigin && pageOrigin !== 'null' ? pageOrigin : 'http://127.0.0.1:8080');
 
 const meterProductCodes = [
   0x3b01, 0x3b02, 0x3b03, 0x3b05, 0x3b06, 0x5901, 0x5902, 0x5903, 0x5904, 0x5905, 0x5912, 0x6001, 0x6002,
