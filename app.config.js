@@ -1,4 +1,7 @@
-/** Adds to `app.json` what needs code: the permission texts for iOS, and changes to the generated native projects. */
+/**
+ * Adds to `app.json` what needs code: the build number, the permission texts for iOS, and changes to the generated
+ * native projects.
+ */
 const { mkdirSync, writeFileSync } = require('node:fs');
 const { join } = require('node:path');
 
@@ -130,12 +133,26 @@ const withSameCompileSdk = config =>
     return gradle;
   });
 
+/**
+ * Returns the number by which the stores tell uploads apart. A new version has a higher one: 200202300 for 2.2.23, and
+ * 200202400 for 2.2.24. `APP_BUILD_NUMBER` can raise it, to upload a version again.
+ */
+function getBuildNumber(version) {
+  const [major, minor, patch] = version.split('.').map(Number);
+  return Math.max((major * 1_000_000 + minor * 1000 + patch) * 100, Number(process.env.APP_BUILD_NUMBER ?? 0));
+}
+
 module.exports = ({ config }) =>
   [withManifestChanges, withBackupRules, withUncachedFetch, withSameCompileSdk].reduce(
     (changed, withChanges) => withChanges(changed),
     {
       ...config,
-      ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
+      android: { ...config.android, versionCode: getBuildNumber(config.version) },
+      ios: {
+        ...config.ios,
+        buildNumber: String(getBuildNumber(config.version)),
+        infoPlist: { ...config.ios.infoPlist, ...english },
+      },
       locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
     },
   );

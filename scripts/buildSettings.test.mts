@@ -6,6 +6,7 @@ import { join } from 'node:path';
 
 import { expect, onTestFinished, test, vi } from 'vitest';
 
+import createAppConfig from '../app.config.js';
 import { settings } from '../src/shell/settings.ts';
 import { findMissingSettings, findSandboxProblem, findUnencryptedSettings, variables } from './buildSettings.cjs';
 
@@ -93,6 +94,21 @@ test('all addresses of a build for the sandbox follow the address of the sandbox
   vi.resetModules();
   const addresses = JSON.stringify((await import('../src/shell/settings.ts')).settings).match(/\w+:\/\/[^/"]+/g);
   expect(new Set(addresses)).toEqual(new Set(['http://192.168.1.5:9000', 'ws://192.168.1.5:9000']));
+});
+
+test.each([
+  ['2.2.9', undefined, 200200900],
+  ['2.2.23', undefined, 200202300],
+  ['2.2.23', '200202301', 200202301],
+  // A setting for an earlier version has no effect.
+  ['2.10.0', '200202301', 201000000],
+])('version %s with the setting %s has the build number %i in both stores', (version, number, expected) => {
+  vi.stubEnv('APP_BUILD_NUMBER', number);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(createAppConfig({ config: { version, ios: {} } })).toMatchObject({
+    android: { versionCode: expected },
+    ios: { buildNumber: String(expected) },
+  });
 });
 
 test('.env.example lists every variable', () => {

@@ -90,6 +90,12 @@ const missingEntries = [
     /\) -> Bool \{\s+ExpoFetchCustomExtension[^}]+urlCache = nil/,
     'iPhones store answers of the back end, which may contain a password',
   ],
+  [
+    readGenerated('android/app/build.gradle'),
+    /versionCode \d{9}$/m,
+    'Google Play refuses the next upload, because all builds have the same number',
+  ],
+  [infoPlist, /CFBundleVersion<\/key>\s*<string>\d{9}</, 'the App Store refuses to replace an upload'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
