@@ -74,6 +74,7 @@ const missingEntries = [
     "the app's Android target is no longer 36. From 37 on, Android blocks the local network until the user grants " +
       'ACCESS_LOCAL_NETWORK: request this permission (see permissions.native.ts), then correct this check',
   ],
+  [infoPlist, /NSAllowsLocalNetworking<\/key>\s*<true/, "iPhones block the devices' and the sandbox's plain HTTP"],
   [infoPlist, /NSPhotoLibraryAddUsageDescription/, 'iPhones end the app when the user saves a picture from a web page'],
   [
     manifest,

@@ -29,7 +29,9 @@ export async function printWelcome(url) {
   console.log(`ready at ${url}`);
   console.log(`Gallery of all widgets: ${url}/gallery/`);
   for (const address of sandboxOptions.lanAddresses)
-    console.log(`For phones in your network: EXPO_PUBLIC_SANDBOX=${url.replace('127.0.0.1', address)}`);
+    console.log(
+      `For phones in your network, build the app with EXPO_PUBLIC_SANDBOX=${url.replace('127.0.0.1', address)}`,
+    );
   // Without the country code, which is a separate field of the sign-in screen.
   console.log(`Sign in with ${MAIN_ACCOUNT.phone.split('-')[1]}, password ${MAIN_ACCOUNT.password}`);
 }
