@@ -60,8 +60,11 @@ function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edg
   return { x: clamp(x, 10 - cornerX, width - cornerX - size - 10), y: clamp(y, 20, height - size - 20) };
 }
 
-/** The longest movement that is still a tap, in points. No finger holds completely still. */
-const dragThreshold = 3;
+/**
+ * The longest movement that is still a tap, in points. A finger rolls a little while it taps, so Android uses the same
+ * limit.
+ */
+const dragThreshold = 8;
 
 /** Handles the position and the animations of the button, without rendering it again for each movement. */
 function createDraggable(startPosition: Point, size: number, edge: Edge) {
