@@ -10,9 +10,9 @@ import {
   StackActions,
   useNavigationContainerRef as getAppNavigation,
 } from '@react-navigation/native';
-import { configure, fireEvent, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
+import { act, configure, fireEvent, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
 import { autorun } from 'mobx';
-import { Platform, StyleSheet } from 'react-native';
+import { DeviceEventEmitter, Platform, StyleSheet } from 'react-native';
 import { State } from 'react-native-gesture-handler';
 
 import type { SandboxDevice } from '../sandbox/types.mts';
@@ -125,6 +125,21 @@ test.each(['Notice', 'Guide', 'WoDe', 'WoDeSheBei'])('shows the tab %s', async t
   await user.press(await screen.findByTestId(`tab-${tab}`));
   await pause(1000);
   expect(collectProblems()).toEqual([]);
+});
+
+test('the bars at the bottom make room for the open keyboard', async () => {
+  const route = 'SheBeiCaoZuoIndexQunKongScreen';
+  navigation.navigate<string>(route, createRouteParams(route, records));
+  await screen.findByText('Batch Ctrl');
+  const countBars = () =>
+    screen.queryAllByText('Batch Ctrl').length +
+    screen.queryAllByTestId('tab-WoDe', { includeHiddenElements: true }).length;
+  const barCounts = [countBars()];
+  for (const event of ['keyboardDidShow', 'keyboardDidHide']) {
+    await act(async () => DeviceEventEmitter.emit(event));
+    barCounts.push(countBars());
+  }
+  expect(barCounts).toEqual([2, 0, 2]);
 });
 
 test('loads every `.native` file', async () => {

@@ -3,11 +3,9 @@
  * is open.
  */
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { keyboard } from '../platform/input/keyboard';
 import { emit } from '../shell/events';
 import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
@@ -15,12 +13,12 @@ import { Icon } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
 import { colors, font } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
+import { useKeyboardShown } from '../widgets/useKeyboardShown';
 import { findTab } from './tabs';
 
 export function TabBar({ state, navigation }: BottomTabBarProps) {
   const { bottom } = useSafeAreaInsets();
-  const [isKeyboardShown, setKeyboardShown] = useState(false);
-  useEffect(() => keyboard.onVisibilityChange(shown => setKeyboardShown(shown)), []);
+  const isKeyboardShown = useKeyboardShown();
   const isSignedIn = globals.isSignedIn === 'true';
   if (isKeyboardShown || (state.index === 0 && !isSignedIn)) return null;
   return (

@@ -18,6 +18,7 @@ import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { useKeyboardShown } from '../../../widgets/useKeyboardShown';
 import { WindowedList } from '../../../widgets/WindowedList';
 import { OfflineView } from '../../kit/page/OfflineView';
 import { BatchControlView } from '../batch/BatchControlView';
@@ -146,24 +147,28 @@ const tabs: { tab: Tab; label: TextKey; icon: IconName; raised?: true }[] = [
   { tab: 'programs', label: 'AI控制', icon: 'ai' },
 ];
 
-/** Disabled until the master has reported its slaves. */
-const TabBar = observer(({ screen }: Props) => (
-  <View style={[styles.bar, { paddingBottom: useSafeAreaInsets().bottom }]}>
-    {tabs.map(({ tab, label, icon, raised }) => (
-      <Touch
-        key={tab}
-        disabled={!screen.slaves.state.counts}
-        onPress={() => screen.setActiveTab(tab)}
-        style={styles.tab}
-      >
-        <View style={raised && styles.raised}>
-          <Icon name={icon} size={raised ? 28 : 24} color={raised ? colors.card : colors.accent} />
-        </View>
-        <Text style={styles.label}>{t(label)}</Text>
-      </Touch>
-    ))}
-  </View>
-));
+/** Disabled until the master has reported its slaves. Hidden while the keyboard is open. */
+const TabBar = observer(({ screen }: Props) => {
+  const { bottom } = useSafeAreaInsets();
+  if (useKeyboardShown()) return null;
+  return (
+    <View style={[styles.bar, { paddingBottom: bottom }]}>
+      {tabs.map(({ tab, label, icon, raised }) => (
+        <Touch
+          key={tab}
+          disabled={!screen.slaves.state.counts}
+          onPress={() => screen.setActiveTab(tab)}
+          style={styles.tab}
+        >
+          <View style={raised && styles.raised}>
+            <Icon name={icon} size={raised ? 28 : 24} color={raised ? colors.card : colors.accent} />
+          </View>
+          <Text style={styles.label}>{t(label)}</Text>
+        </Touch>
+      ))}
+    </View>
+  );
+});
 
 const ClearAlarmDialog = observer(({ screen }: Props) => {
   const { state } = screen.slaves;

@@ -14,12 +14,15 @@ export interface ChipSelection {
   onChoice: (option: SpeakerOption) => void;
 }
 
+/** Slightly less than a fifth: phones round the sum of five exact fifths up, and then wrap the last chip. */
+const fifth = '19.99%';
+
 export const SourceCard = (selection: ChipSelection) => (
-  <ChipCard {...selection} title="SC1000277" options={SOURCE_OPTIONS} width="20%" />
+  <ChipCard {...selection} title="SC1000277" options={SOURCE_OPTIONS} width={fifth} />
 );
 
 export const LoopCard = (selection: ChipSelection) => (
-  <ChipCard {...selection} title="SC1000283" options={LOOP_OPTIONS} width="20%" />
+  <ChipCard {...selection} title="SC1000283" options={LOOP_OPTIONS} width={fifth} />
 );
 
 export const EffectCard = ({ hasCustomEffect, ...selection }: ChipSelection & { hasCustomEffect: boolean }) => (
