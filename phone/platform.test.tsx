@@ -44,6 +44,7 @@ import { toast } from '../src/widgets/overlay/overlays';
 import { Page } from '../src/widgets/Page';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
+import { WheelColumn } from '../src/widgets/wheels/WheelColumn';
 
 setLanguage('en');
 afterEach(() => void jest.useRealTimers());
@@ -415,14 +416,23 @@ test.each([
   expect([sliderEvents, isScrollEnabled()]).toEqual([expectedEvents, true]);
 });
 
-test('a screen reader changes a slider step by step', async () => {
+test('a screen reader changes sliders and wheels step by step', async () => {
   const values: number[] = [];
+  const selectValue = (value: number) => void values.push(value);
   await render(
-    <Slider label="Duty" defaultValue={20} maximumValue={100} onSlidingComplete={value => values.push(value)} />,
+    <>
+      <Slider label="Duty" defaultValue={20} maximumValue={100} onSlidingComplete={selectValue} />
+      <WheelColumn label="Hour" value={7} last={23} onChange={selectValue} />
+    </>,
   );
-  for (const actionName of ['increment', 'increment', 'decrement'])
-    await fireEvent(screen.getByLabelText('Duty'), 'accessibilityAction', { nativeEvent: { actionName } });
-  expect(values).toEqual([21, 22, 21]);
+  for (const label of ['Duty', 'Hour']) {
+    const { accessible, role, accessibilityRole } = screen.getByLabelText(label).props;
+    // VoiceOver sends these actions only to views with this trait. React Native derives it from `role`, if there is one.
+    expect([accessible, role ?? accessibilityRole]).toEqual([true, 'adjustable']);
+    for (const actionName of ['increment', 'increment', 'decrement'])
+      await fireEvent(screen.getByLabelText(label), 'accessibilityAction', { nativeEvent: { actionName } });
+  }
+  expect(values).toEqual([21, 22, 21, 8, 8, 6]);
 });
 
 test('after a dialog has closed, ignores a second tap at the same place, but no tap elsewhere', async () => {

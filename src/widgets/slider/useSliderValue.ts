@@ -116,7 +116,6 @@ export function useSliderValue({
   const touchAreaProps = {
     // oxlint-disable-next-line react/refs -- a handler, called later
     ...stepProps(stepBy, endKeyInput),
-    role: 'slider' as const,
     'aria-label': label,
     // These values are in percent, because phones accept only whole numbers here.
     'aria-valuemin': 0,

@@ -35,8 +35,6 @@ export function WheelColumn(props: WheelColumnProps) {
 
   return (
     <View
-      accessible
-      role="slider"
       aria-label={label}
       aria-valuemin={first}
       aria-valuemax={last}

@@ -9,6 +9,7 @@ import Sortable, { useItemContext } from 'react-native-sortables';
 
 import { categoryName, isSharedWithMeCategory, type UserDeviceClassify } from '../../../accounts/categories';
 import { createScreen } from '../../../navigation/createScreen';
+import { stepProps } from '../../../platform/input/stepProps';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Icon } from '../../../widgets/Icon';
@@ -87,24 +88,14 @@ const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassi
 /** Dragging the handle moves the row. Arrow keys and screen readers move the row by one position. */
 const DragHandle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
   const rows = screen.state.sheBeiFenLeiData;
-  const moveRow = (offset: -1 | 1) => screen.moveRow(category.businessId, offset);
   return (
     <Sortable.Handle>
       <View
-        role="slider"
-        tabIndex={0}
         aria-label={category.name}
         aria-valuemin={1}
         aria-valuemax={rows.length}
         aria-valuenow={rows.findIndex(({ businessId }) => businessId === category.businessId) + 1}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent }) => moveRow(nativeEvent.actionName === 'increment' ? -1 : 1)}
-        onKeyDown={event => {
-          const offset = offsetByKey[event.nativeEvent.key];
-          if (!offset) return;
-          event.preventDefault();
-          moveRow(offset);
-        }}
+        {...stepProps(direction => screen.moveRow(category.businessId, direction === 1 ? -1 : 1))}
         style={styles.handle}
       >
         <Icon name="drag" size={24} color={colors.quiet} />
@@ -112,8 +103,6 @@ const DragHandle = observer(({ category, screen }: { category: UserDeviceClassif
     </Sortable.Handle>
   );
 });
-
-const offsetByKey: Record<string, -1 | 1 | undefined> = { ArrowUp: -1, ArrowDown: 1 };
 
 const ButtonBar = observer(({ screen }: { screen: CategoryList }) => (
   <View style={[styles.bar, { paddingBottom: gutter + useSafeAreaInsets().bottom }]}>
