@@ -7,6 +7,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
+import { useState } from 'react';
 import {
   AccessibilityInfo,
   AppState,
@@ -16,6 +17,7 @@ import {
   NativeModules,
   Platform,
   StyleSheet,
+  type TextInputProps,
   type ViewStyle,
 } from 'react-native';
 
@@ -37,6 +39,7 @@ import { startTimeout, delayCommand } from '../src/platform/timers';
 import { alerts, answerAlert } from '../src/shell/alerts';
 import { setLanguage } from '../src/shell/i18n';
 import { bleCentral } from '../src/shell/links/BleCentral';
+import { Field } from '../src/widgets/entry/Field';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Overlay } from '../src/widgets/overlay/Overlay';
 import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
@@ -176,6 +179,50 @@ test('runs `onBlur` of a text field only once, and before the action of the butt
   await fireEvent(stopField, 'blur');
   await waitFor(() => expect(events).toEqual(['stop entered', 'stop left', 'keyboard hidden']));
   unsubscribe();
+});
+
+test('selects the old text when a dialog opens, but not again when the text changes or the user moves the cursor', async () => {
+  const setSelection = jest.fn();
+  const renderField = (text: string) => <Field autoFocus selectTextOnFocus label="Name" value={text} />;
+  const focusField = (text: string) =>
+    fireEvent(screen.getByLabelText('Name'), 'focus', { target: { setSelection }, nativeEvent: { text } });
+  await render(renderField('Relay'));
+  await focusField('Relay');
+  await screen.rerender(renderField('Relay 2'));
+  await fireEvent(screen.getByLabelText('Name'), 'blur');
+  await focusField('Relay 2');
+  // Android selects the text by itself. An iPhone does so only after a tap.
+  expect(setSelection.mock.calls).toEqual(Platform.OS === 'ios' ? [[0, 5]] : []);
+});
+
+test('the pinyin of a name may be longer than the name, and a name that is too long is shortened', async () => {
+  // Android's keyboards don't put the Latin letters of an unfinished character into the field.
+  if (Platform.OS === 'android') return;
+  let name = '';
+  const NameField = () => {
+    const [text, setText] = useState('');
+    name = text;
+    return <Field label="Name" placeholder="Name of the timer" maxLength={15} value={text} onChangeText={setText} />;
+  };
+  await render(<NameField />);
+  const getProps = () => screen.getByLabelText('Name').props as TextInputProps;
+  /** Types like the phone, which never accepts more than `maxLength`. Returns what the field shows afterwards. */
+  const type = async (text: string) => {
+    await fireEvent.changeText(screen.getByLabelText('Name'), text.slice(0, getProps().maxLength));
+    return getProps().value;
+  };
+  const emptyStyle = StyleSheet.flatten(getProps().style);
+  const pinyin = 'zhuanzhuxuexiyingyu';
+  for (const letters of ['z', 'zh', pinyin]) expect(await type(letters)).toBe(letters);
+  // A change of the font would end the input of the character.
+  expect(StyleSheet.flatten(getProps().style)).toEqual(emptyStyle);
+  expect([await type('专注学习英语'), name]).toEqual(['专注学习英语', '专注学习英语']);
+
+  const longName = '专注学习英语每天一小时加油👍吧';
+  expect([await type(longName), name]).toEqual([longName, '专注学习英语每天一小时加油👍']);
+  await type(`加${longName}`);
+  await fireEvent(screen.getByLabelText('Name'), 'endEditing');
+  expect([getProps().value, name]).toEqual(['加专注学习英语每天一小时加油', '加专注学习英语每天一小时加油']);
 });
 
 /** Hides the keyboard. Moves the clock first, because the app ignores this event right after a change of focus. */

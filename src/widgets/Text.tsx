@@ -13,6 +13,7 @@ import {
 } from 'react-native';
 
 import { useFocusListeners, type FocusListeners } from '../platform/input/keyboard';
+import { useMaxLength } from './entry/useMaxLength';
 import { colors, font } from './theme';
 
 export const Text = ({ style, ...rest }: TextProps) => (
@@ -30,7 +31,13 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
     selectionColor={colors.accent}
     style={[styles.text, styles.input, style]}
     {...rest}
-    {...useFocusListeners({ onFocus, onBlur, selectTextOnFocus: rest.selectTextOnFocus })}
+    {...useMaxLength(rest)}
+    {...useFocusListeners({
+      onFocus,
+      onBlur,
+      autoFocus: rest.autoFocus,
+      selectTextOnFocus: rest.selectTextOnFocus,
+    })}
   />
 );
 

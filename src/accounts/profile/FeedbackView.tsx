@@ -1,5 +1,5 @@
 /** The view of the feedback screen. */
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
 import { AdPlacementConfig } from '../../shell/ads';
@@ -7,7 +7,7 @@ import { t } from '../../shell/i18n';
 import { usePageSize } from '../../widgets/usePageSize';
 import { OrvikFeed } from '../../widgets/ads';
 import { Button } from '../../widgets/buttons/Button';
-import { Field, placeholderStyle } from '../../widgets/entry/Field';
+import { Field, InputHint } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
 import { colors, font, gutter, radius } from '../../widgets/theme';
@@ -31,16 +31,20 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
           onChangeText={text => (state.lianXiFangShi = text)}
           {...fieldProps(0)}
         />
-        <TextInput
-          ref={fieldProps(1).ref}
-          aria-label={t('SC1000214')}
-          placeholder={t('SC1000214')}
-          multiline
-          numberOfLines={10}
-          value={state.yiJian}
-          onChangeText={text => (state.yiJian = text)}
-          style={[styles.message, !state.yiJian && placeholderStyle]}
-        />
+        <View>
+          <InputHint text={t('SC1000214')} value={state.yiJian} style={styles.hint} />
+          <TextInput
+            ref={fieldProps(1).ref}
+            aria-label={t('SC1000214')}
+            placeholder={t('SC1000214')}
+            placeholderTextColor="transparent"
+            multiline
+            numberOfLines={10}
+            value={state.yiJian}
+            onChangeText={text => (state.yiJian = text)}
+            style={styles.message}
+          />
+        </View>
       </Card>
       {screen.isAdVisible ? (
         <>
@@ -62,6 +66,7 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
 export default createScreen(Feedback, FeedbackView);
 
 const styles = StyleSheet.create({
+  hint: { top: 16 },
   message: { height: 230, paddingVertical: 14, fontSize: font.text, lineHeight: 22, textAlignVertical: 'top' },
   ad: {
     height: adHeight,

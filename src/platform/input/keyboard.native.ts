@@ -4,7 +4,7 @@ import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type Tex
 
 import { appUnfocused } from '../appState';
 import { runAfter } from '../timers';
-import type { Keyboard, FocusListeners } from './keyboard';
+import type { FieldFocusProps, FocusListeners, Keyboard } from './keyboard';
 
 const hiddenListeners = new Set<() => void>();
 const notifyHidden = () => hiddenListeners.forEach(listener => listener());
@@ -73,11 +73,19 @@ export const keyboard = {
   },
 } satisfies Keyboard;
 
+/** On iPhones, the event also contains the field's text. */
+interface FieldFocusEvent {
+  target: TextInputInstance;
+  nativeEvent: { text?: string };
+}
+
 /**
  * Wraps the focus listeners of a text field, so that `onBlur` runs early enough. The phone reports the lost focus late:
  * when the user ends the typing by tapping a button, the button's command would be sent first.
  */
-export function useFocusListeners(listeners: FocusListeners): FocusListeners {
+export function useFocusListeners({ autoFocus, selectTextOnFocus, ...listeners }: FieldFocusProps): FocusListeners {
+  /** An iPhone selects the text after a tap, but not if the field gets the focus because of `autoFocus`. */
+  const needsSelection = useRef(Platform.OS === 'ios' && autoFocus && selectTextOnFocus);
   const latestListeners = useRef(listeners);
   useLayoutEffect(() => {
     latestListeners.current = listeners;
@@ -98,10 +106,12 @@ export function useFocusListeners(listeners: FocusListeners): FocusListeners {
     [blurField],
   );
   return {
-    onFocus() {
+    onFocus(event?: FieldFocusEvent) {
       blurCurrentField?.();
       blurCurrentField = blurField;
       lastFocusTime = performance.now();
+      if (needsSelection.current && event?.nativeEvent.text) selectAll(event.target, event.nativeEvent.text.length);
+      needsSelection.current = false;
       latestListeners.current.onFocus?.();
     },
     onBlur() {

@@ -18,7 +18,8 @@ export interface FocusListeners {
   onFocus?: () => void;
   onBlur?: () => void;
 }
-interface FieldFocusProps extends FocusListeners {
+export interface FieldFocusProps extends FocusListeners {
+  autoFocus?: boolean;
   selectTextOnFocus?: boolean;
 }
 

@@ -1,6 +1,6 @@
 /** A text input with a label. */
 import { type ReactNode, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
 
 import { Icon, type IconName } from '../Icon';
 import { Text, TextInput, type TextInputProps } from '../Text';
@@ -28,19 +28,21 @@ export interface FieldProps extends TextInputProps {
 }
 
 /**
- * The length of the longest placeholder that is drawn in one line, in characters. A longer one is drawn in two lines.
+ * The placeholder of a text input, in a smaller font. It is a separate text: if the input itself had another font size
+ * while it is empty, an iPhone would end the input of a Chinese character after the first letter. Place it before the
+ * input, whose own placeholder must be transparent.
  */
-const maxOneLineHint = 20;
-/** The style of an input while it is empty and shows its placeholder. */
-export const placeholderStyle = { fontSize: font.small };
+export const InputHint = ({ text, value, style }: { text?: string; value?: string; style?: StyleProp<TextStyle> }) =>
+  text && !value ? (
+    <Text aria-hidden numberOfLines={2} style={[styles.hint, style]}>
+      {text}
+    </Text>
+  ) : null;
 
 export function Field({ label, hideLabel, inCard, last, secret, icon, prefix, suffix, style, ...rest }: FieldProps) {
   const [isFocused, focusListeners] = useFocus(rest);
   const [isRevealed, setIsRevealed] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
-  // A native placeholder has only one line, which is too short for a sentence on a narrow phone. A longer placeholder
-  // is drawn by a separate text with two lines.
-  const wrapsHint = hint !== undefined && hint.length > maxOneLineHint;
   return (
     <View>
       {hideLabel || inCard ? null : <Text style={styles.label}>{label}</Text>}
@@ -48,19 +50,15 @@ export function Field({ label, hideLabel, inCard, last, secret, icon, prefix, su
         {icon ? <Icon name={icon} size={20} color={colors.quiet} /> : null}
         {prefix}
         <View style={styles.inputArea}>
-          {wrapsHint && !rest.value ? (
-            <Text aria-hidden numberOfLines={2} style={styles.hint}>
-              {hint}
-            </Text>
-          ) : null}
+          <InputHint text={hint} value={rest.value} />
           <TextInput
             aria-label={label}
             placeholder={hint}
-            placeholderTextColor={wrapsHint ? 'transparent' : colors.quiet}
+            placeholderTextColor="transparent"
             secureTextEntry={secret && !isRevealed}
             autoCapitalize="none"
             autoCorrect={false}
-            style={[styles.input, style, rest.value === '' && placeholderStyle]}
+            style={[styles.input, style]}
             {...rest}
             {...focusListeners}
           />
@@ -112,7 +110,7 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     color: colors.quiet,
-    ...placeholderStyle,
+    fontSize: font.small,
     lineHeight: 17,
     pointerEvents: 'none',
   },

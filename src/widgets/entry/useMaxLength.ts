@@ -1,0 +1,46 @@
+/** Limits the length of a text that the user types. */
+import { useState } from 'react';
+import type { TextInputProps } from 'react-native';
+
+import { countsComposition } from '../../platform/input/countsComposition';
+
+/** One character as the user sees it: a flag, or any other character with its accents, skin tone or joined emoji. */
+const visibleCharacter =
+  /[\u{1f1e6}-\u{1f1ff}]{2}|.(?:\u200d.|[\u0300-\u036f\u20e3\ufe00-\ufe0f]|[\u{1f3fb}-\u{1f3ff}]|[\u{e0020}-\u{e007f}])*/gsu;
+
+/** Shortens a text to `maxLength`, without cutting a character or an emoji in two. */
+export function shortenText(text: string, maxLength: number): string {
+  let shortText = '';
+  for (const character of text.match(visibleCharacter) ?? []) {
+    if (shortText.length + character.length > maxLength) break;
+    shortText += character;
+  }
+  return shortText;
+}
+
+/**
+ * Returns the props that limit the length of a text input.
+ *
+ * Where `maxLength` would count the Latin letters of an unfinished Chinese character, the input accepts any length, and
+ * only `onChangeText` gets the shortened text. When the user has finished typing, the input shows the shortened text
+ * too. Inputs with a keyboard for numbers or addresses don't need this.
+ */
+export function useMaxLength(props: TextInputProps): TextInputProps {
+  const { maxLength, value, keyboardType, inputMode, onChangeText, onEndEditing } = props;
+  /** What the user has typed, if it is too long. */
+  const [longText, setLongText] = useState<string>();
+  if (maxLength === undefined || !countsComposition || keyboardType || inputMode) return {};
+  const isShortened = longText !== undefined && value === shortenText(longText, maxLength);
+  return {
+    maxLength: undefined,
+    value: isShortened ? longText : value,
+    onChangeText(text) {
+      setLongText(text.length > maxLength ? text : undefined);
+      onChangeText?.(shortenText(text, maxLength));
+    },
+    onEndEditing(event) {
+      setLongText(undefined);
+      onEndEditing?.(event);
+    },
+  };
+}
