@@ -53,6 +53,12 @@ test('with a login, the app shows its tabs, opens screens above them, and reconn
   await getTab('Guide').click();
   const manual = page.frameLocator('iframe[src*="/manual"]');
   await manual.getByRole('link').first().click();
+  // This link changes the page by script. The phone then reports that a page is loading, but never the end.
+  await manual.getByRole('link', { name: 'Relays and switches' }).click();
+  await manual.getByRole('heading', { name: 'Relays and switches' }).waitFor();
+  await page.getByRole('progressbar').waitFor({ state: 'detached', timeout: 5000 });
+  await page.getByTestId('back').click();
+  await manual.getByRole('heading', { name: 'Add a device' }).waitFor();
   await page.getByTestId('back').click();
   await soon(async () => expect(await page.getByTestId('back').count()).toBe(0));
 

@@ -91,17 +91,36 @@ export const renderManual: ContentRenderer = (translate, language) => html`
   </nav>
 `;
 
-export const renderChapter =
-  ({ title, subtitle, steps, hint }: Chapter): ContentRenderer =>
-  translate =>
-    html`
-      <h1>${translate(title)}</h1>
-      <p class="quiet">${translate(subtitle)}</p>
-      <h2>${translate(['Step by step', '操作步骤'])}</h2>
-      ${renderSteps(steps.map(translate))}
-      <h2>${translate(['Good to know', '小提示'])}</h2>
-      <div class="card">${translate(hint)}</div>
-    `;
+/** Opens the next chapter without loading a new page, as many documentation sites do. */
+const nextChapterScript = raw(`
+  const main = document.querySelector('main');
+  main.onclick = async event => {
+    const link = event.target.closest('a');
+    if (!link) return;
+    event.preventDefault();
+    const chapter = await (await fetch(link.href)).text();
+    history.pushState(null, '', link.href);
+    main.innerHTML = new DOMParser().parseFromString(chapter, 'text/html').querySelector('main').innerHTML;
+  };
+  onpopstate = () => location.reload();
+`);
+
+export const renderChapter = (chapter: Chapter): ContentRenderer => {
+  const { title, subtitle, steps, hint } = chapter;
+  const nextChapter = chapters[chapters.indexOf(chapter) + 1];
+  return (translate, language) => html`
+    <h1>${translate(title)}</h1>
+    <p class="quiet">${translate(subtitle)}</p>
+    <h2>${translate(['Step by step', '操作步骤'])}</h2>
+    ${renderSteps(steps.map(translate))}
+    <h2>${translate(['Good to know', '小提示'])}</h2>
+    <div class="card">${translate(hint)}</div>
+    ${nextChapter ? html`<a class="button" href="/site/manual/${nextChapter.path}?lang=${language}">${translate(nextChapter.title)}</a>` : ''}
+    <script>
+      ${nextChapterScript};
+    </script>
+  `;
+};
 
 export const renderWholeManual: ContentRenderer = translate => html`
   <h1>${translate(['Product manual', '产品说明书'])}</h1>

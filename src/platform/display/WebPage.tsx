@@ -88,7 +88,7 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
   }
 
   goToVisitedUrl(index: number) {
-    if (!this.frame || !this.visitedUrls[index]) return;
+    if (!this.frame?.isConnected || !this.visitedUrls[index]) return;
     this.visitedIndex = index;
     const url = this.visitedUrls[index];
     const [page, fragment] = url.split('#');
@@ -107,7 +107,8 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
   goForward = () => this.goToVisitedUrl(this.visitedIndex + 1);
 
   injectJavaScript = (script: string) => {
-    const page = this.frame?.contentDocument;
+    if (!this.frame?.isConnected) return;
+    const page = this.frame.contentDocument;
     if (!page) throw new Error('The page runs no scripts of the app');
     const element = page.createElement('script');
     element.textContent = script;
@@ -128,8 +129,20 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     Object.assign(page, {
       ReactNativeWebView: { postMessage: (data: unknown) => this.props.onMessage?.({ data: String(data) }) },
     });
-    // Browsers don't report a crash of a frame's process. A page can simulate one with this event.
-    page.addEventListener('renderprocessgone', () => this.props.onRenderProcessGone?.());
+    // Browsers don't report a crash of a frame's process. A page can simulate one with this event. As on a phone, the
+    // web view then stays empty and ignores all calls.
+    page.addEventListener('renderprocessgone', () => {
+      this.frame!.remove();
+      this.props.onRenderProcessGone?.();
+    });
+    // When a page changes its address by script, Android reports the start of a load, but no end. Replace the entry in
+    // the frame's history, for the reason given at `visitedUrls`.
+    page.history.pushState = (...entry) => {
+      page.history.replaceState(...entry);
+      this.visitedUrls.splice(this.visitedIndex + 1, Infinity, page.location.href);
+      this.visitedIndex++;
+      this.notifyLocation('onLoadStart');
+    };
     // Forward all keys, so that the app's keyboard shortcuts also work while the page has the focus.
     page.addEventListener('keydown', event => dispatchEvent(new KeyboardEvent('keydown', event)));
     // Open links with `goToVisitedUrl`, so that they don't become part of the browser's history. Leave forms, downloads

@@ -7,12 +7,17 @@ import { ReliablePage } from './ReliablePage';
 const location = { url: 'https://example.com/notice', canGoBack: false };
 let page: ReliablePage;
 let respondsToProbe: boolean;
+/** The state and the address of the document in the web view. */
+let readyState: DocumentReadyState;
+let href: string;
 const callbacks = { onLoadStart: vi.fn(), onLoadEnd: vi.fn(), onError: vi.fn(), onMessage: vi.fn() };
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   respondsToProbe = true;
+  readyState = 'loading';
+  href = location.url;
   page = new ReliablePage('active');
   page.callbacks = callbacks;
   page.setWebView({
@@ -21,7 +26,8 @@ beforeEach(() => {
     goForward: vi.fn(),
     injectJavaScript(script) {
       const ReactNativeWebView = { postMessage: (data: string) => page.handleMessage({ data }) };
-      if (respondsToProbe) runInNewContext(script, { window: { ReactNativeWebView } });
+      const scriptGlobals = { window: { ReactNativeWebView }, document: { readyState }, location: { href } };
+      if (respondsToProbe) runInNewContext(script, scriptGlobals);
     },
   });
   page.handleLoadStart(location);
@@ -65,6 +71,18 @@ test('shows the page when it has loaded, "Retry" after an error, and hides the s
   expect(describeState()).toBe('1 loading');
   vi.advanceTimersByTime(1);
   expect(describeState()).toBe('1 shown');
+});
+
+test('shows a page again that has only changed its address by script, as Android reports no end of that', () => {
+  page.handleLoadEnd(location);
+  readyState = 'complete';
+  href = 'https://example.com/notice/2';
+  page.handleLoadStart({ url: href, canGoBack: true });
+  expect(describeState()).toBe('0 shown');
+  // An iPhone reports the start of a load while the previous page is still there.
+  page.handleLoadStart({ url: 'https://example.com/notice/3', canGoBack: true });
+  expect(describeState()).toBe('0 loading');
+  expect([callbacks.onLoadEnd.mock.calls.length, callbacks.onMessage.mock.calls.length]).toEqual([1, 0]);
 });
 
 test('restarts a crashed page up to three times a minute, and after that only when the user taps "Retry"', () => {

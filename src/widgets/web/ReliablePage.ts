@@ -1,6 +1,6 @@
 /**
- * The logic of `ReliableWebView`, which keeps a web page usable while the app stays open for days. Decides when to show
- * a spinner or an error, and when to replace the web view by a new one.
+ * Keeps a web page usable while the app stays open for days. Decides when to show a spinner or an error, and when to
+ * replace the web view by a new one. Components create it with `useReliablePage`.
  */
 import { makeAutoObservable } from 'mobx';
 
@@ -12,6 +12,8 @@ import { startTimeout } from '../../platform/timers';
  * starts with this text.
  */
 const probeMarker = '__reliableWebViewAlive__';
+/** The beginning of the message that a page sends if it has already loaded. The rest is the page's address. */
+const loadedMarker = '__reliableWebViewLoaded__';
 /** How long the page may take to answer `probeScript`, in ms. The times below are in ms too. */
 const probeTimeout = 2500;
 /** After a shorter time in the background, the page isn't checked. */
@@ -22,6 +24,12 @@ const recreateLimit = 3;
 const loadTimeout = 15_000;
 
 const probeScript = `window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${probeMarker}' + Date.now()); true;`;
+
+/**
+ * Android also reports the start of a load when a page changes its address by script, but no end. So the page is asked
+ * after each start whether it has loaded. A page that is still loading doesn't answer, because its end will be reported.
+ */
+const loadedScript = `document.readyState === 'complete' && window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${loadedMarker}' + location.href); true;`;
 
 export interface PageCallbacks {
   /** Whether to check the page after a long time in the background. True by default. */
@@ -40,6 +48,8 @@ export class ReliablePage {
   failed = false;
 
   webView: WebPageHandle | null = null;
+  /** The address of the page whose load has started last. */
+  startedUrl = '';
   callbacks: PageCallbacks = {};
   /** By `Date.now()`, because `performance.now()` stops while a phone sleeps. 0 while the app is in the foreground. */
   backgroundedAt = 0;
@@ -53,6 +63,19 @@ export class ReliablePage {
 
   constructor(public appState: string) {
     makeAutoObservable(this, { webView: false, callbacks: false }, { autoBind: true });
+  }
+
+  /** The props with which a `WebPage` reports to this object. Also set its `key` to `webViewKey`. */
+  get webPageProps() {
+    return {
+      ref: this.setWebView,
+      onLoadStart: this.handleLoadStart,
+      onLoadEnd: this.handleLoadEnd,
+      onError: this.handleError,
+      onMessage: this.handleMessage,
+      onRenderProcessGone: this.handleRenderProcessGone,
+      onContentProcessDidTerminate: this.handleContentProcessDidTerminate,
+    };
   }
 
   reload() {
@@ -93,22 +116,19 @@ export class ReliablePage {
       this.pendingProbe = resolve;
       this.stopProbe?.();
       this.stopProbe = startTimeout(probeTimeout, () => this.resolveProbe(false));
-      try {
-        webView.injectJavaScript(probeScript);
-      } catch {
-        this.resolveProbe(false);
-      }
+      if (!this.runScript(probeScript)) this.resolveProbe(false);
     });
   }
 
   handleLoadStart(location: WebPageLocation) {
     this.startLoading();
+    this.startedUrl = location.url;
     this.callbacks.onLoadStart?.(location);
+    if (this.callbacks.javaScriptEnabled !== false) this.runScript(loadedScript);
   }
 
   handleLoadEnd(location: WebPageLocation) {
-    this.stopLoadingWatchdog?.();
-    this.loading = false;
+    this.stopLoading();
     this.callbacks.onLoadEnd?.(location);
   }
 
@@ -116,15 +136,18 @@ export class ReliablePage {
     const { code, description = '' } = error;
     // Not a failure: a newer page load has replaced this one, or the link belongs to another app.
     if (code === -999 || /ERR_ABORTED|ERR_UNKNOWN_URL_SCHEME/.test(description)) return;
-    this.stopLoadingWatchdog?.();
-    this.loading = false;
+    this.stopLoading();
     this.failed = true;
     this.callbacks.onError?.(error);
   }
 
   handleMessage(message: { data?: string }) {
-    if (message.data?.startsWith(probeMarker)) this.resolveProbe(true);
-    else this.callbacks.onMessage?.(message);
+    const { data = '' } = message;
+    if (data.startsWith(probeMarker)) this.resolveProbe(true);
+    else if (data.startsWith(loadedMarker)) {
+      // An answer with another address comes from the previous page, which is still shown when an iPhone reports a start.
+      if (data === loadedMarker + this.startedUrl) this.stopLoading();
+    } else this.callbacks.onMessage?.(message);
   }
 
   handleRenderProcessGone() {
@@ -171,11 +194,21 @@ export class ReliablePage {
     this.loading = true;
     this.failed = false;
     this.stopLoadingWatchdog?.();
-    this.stopLoadingWatchdog = startTimeout(loadTimeout, this.hideSpinner);
+    // A page that hasn't finished loading in time may be usable nevertheless, so this doesn't show an error.
+    this.stopLoadingWatchdog = startTimeout(loadTimeout, this.stopLoading);
   }
-  /** Runs when a page hasn't finished loading in time. It may be usable nevertheless, so this doesn't show an error. */
-  private hideSpinner() {
+  private stopLoading() {
+    this.stopLoadingWatchdog?.();
     this.loading = false;
+  }
+  /** Returns false if the page accepts no scripts. */
+  private runScript(script: string): boolean {
+    try {
+      this.webView?.injectJavaScript(script);
+      return true;
+    } catch {
+      return false;
+    }
   }
   /** Replaces the web view if the page has failed or doesn't respond. */
   private checkPage() {
