@@ -26,8 +26,10 @@ register([
 
 const main = document.getElementById('main')!;
 const myChart = init(main, { textStyle: { fontFamily: 'system-ui, sans-serif' } });
-// The web view may have no size yet when the page starts.
-new ResizeObserver(() => myChart.resize()).observe(main);
+const fitToPage = () => myChart.resize();
+// The web view may have no size yet when the page starts. Old Android web views have no `ResizeObserver`.
+if ('ResizeObserver' in window) new ResizeObserver(fitToPage).observe(main);
+else addEventListener('resize', fitToPage);
 
 /** The page can send messages to the app with this object. The phone's web view and the browser's frame both add it. */
 interface Host {

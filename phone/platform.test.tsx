@@ -39,6 +39,7 @@ import { startTimeout, delayCommand } from '../src/platform/timers';
 import { alerts, answerAlert } from '../src/shell/alerts';
 import { setLanguage } from '../src/shell/i18n';
 import { bleCentral } from '../src/shell/links/BleCentral';
+import { ChartWebView } from '../src/widgets/charts/ChartWebView';
 import { Field } from '../src/widgets/entry/Field';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Overlay } from '../src/widgets/overlay/Overlay';
@@ -461,6 +462,20 @@ test.each([
   expect(isStill ? 'stands still' : 'may scroll').toBe(expectedBehavior);
   await callHandler(responder, isScrollBlocked ? 'onResponderRelease' : 'onResponderTerminate');
   expect([sliderEvents, isScrollEnabled()]).toEqual([expectedEvents, true]);
+});
+
+test('a chart whose process the phone has ended in the background gets a new web view when the app returns', async () => {
+  await render(<ChartWebView option={{}} />);
+  const findWebView = () => screen.container.queryAll(({ type }) => type === 'RNCWebView')[0];
+  // The library creates this function once for each web view.
+  const getIdentity = () => findWebView()?.props.onShouldStartLoadWithRequest as unknown;
+  await waitFor(() => expect(getIdentity()).toBeDefined());
+  const firstWebView = getIdentity();
+  emitAppState('background');
+  await fireEvent(findWebView()!, Platform.OS === 'ios' ? 'contentProcessDidTerminate' : 'renderProcessGone');
+  expect(getIdentity()).toBe(firstWebView);
+  await act(async () => emitAppState('active'));
+  expect(getIdentity()).not.toBe(firstWebView);
 });
 
 test('a screen reader changes sliders and wheels step by step', async () => {

@@ -18,7 +18,8 @@ const hostScript = `
     root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} onPress={onPress} />);
 `;
 
-test('the web chart shows new data without reloading its page, and does not run HTML in labels', async () => {
+/** Opens a page that contains only a web chart. `showChart` gives it new data. */
+async function openChart(viewport = { width: 600, height: 200 }) {
   makeChartPage();
   const { outputFiles } = buildSync({
     stdin: { contents: hostScript, loader: 'tsx', resolveDir: process.cwd() },
@@ -30,15 +31,27 @@ test('the web chart shows new data without reloading its page, and does not run 
   });
   const browser = await chromium.launch({ executablePath: findChromium() });
   onTestFinished(() => browser.close());
-  const page = await browser.newPage({ viewport: { width: 600, height: 200 } });
+  const page = await browser.newPage({ viewport });
   const errors: unknown[] = [];
   page.on('pageerror', error => errors.push(error));
-  await page.setContent('<div id="host"></div>');
-  await page.evaluate(outputFiles[0]!.text);
-  const showChart = (labels: string[], values: number[], pieces: object[]) =>
-    page.evaluate(`show(${JSON.stringify({ labels, values })}, ${JSON.stringify(pieces)})`);
   const chart = page.frameLocator('iframe');
-  const waitForText = (text: string) => chart.getByText(text, { exact: true }).first().waitFor();
+  return {
+    page,
+    errors,
+    chart,
+    load: async () => {
+      await page.setContent('<div id="host"></div>');
+      await page.evaluate(outputFiles[0]!.text);
+    },
+    showChart: (labels: string[], values: number[], pieces: object[] = []) =>
+      page.evaluate(`show(${JSON.stringify({ labels, values })}, ${JSON.stringify(pieces)})`),
+    waitForText: (text: string) => chart.getByText(text, { exact: true }).first().waitFor(),
+  };
+}
+
+test('the web chart shows new data without reloading its page, and does not run HTML in labels', async () => {
+  const { page, errors, chart, load, showChart, waitForText } = await openChart();
+  await load();
 
   await showChart(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
   for (const text of ['two', '26.75', '20.25', '22.7']) await waitForText(text);
@@ -75,4 +88,29 @@ test('the web chart shows new data without reloading its page, and does not run 
   await showChart([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });
   expect([await page.frames()[1]!.evaluate('window.isUntouched'), errors]).toEqual([true, []]);
+});
+
+test('if the phone has ended the process of a web chart, a new web view draws it again, up to three times a minute', async () => {
+  const { page, errors, load, showChart, waitForText } = await openChart();
+  await load();
+  await showChart(['one', 'two'], [20.25, 26.75]);
+  const endProcess = async () => {
+    await waitForText('26.75');
+    await page.evaluate(`frames[0].dispatchEvent(new Event('renderprocessgone'))`);
+  };
+  for (let n = 0; n < 4; n++) await endProcess();
+  await page.waitForTimeout(500);
+  expect([page.frames().length, errors]).toEqual([1, []]);
+});
+
+test('an old web view without `ResizeObserver` shows a web chart that had no size at first', async () => {
+  const { page, errors, load, showChart, waitForText } = await openChart();
+  await page.addInitScript(`if (window !== top) delete window.ResizeObserver`);
+  await load();
+  await page.addStyleTag({ content: '#host { width: 0 }' });
+  await showChart(['one', 'two'], [20.25, 26.75]);
+  await page.frames()[1]?.waitForFunction('window.myChart');
+  await page.addStyleTag({ content: '#host { width: 400px }' });
+  await waitForText('26.75');
+  expect(errors).toEqual([]);
 });

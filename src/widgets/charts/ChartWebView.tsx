@@ -1,9 +1,11 @@
 /** A chart that ECharts draws in a web view. The page is loaded once, and then gets every new option as JSON. */
 import type { EChartsOption } from 'echarts';
-import { useEffect, useRef, useState } from 'react';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 
-import { WebPage, type WebPageHandle, type WebPageSource } from '../../platform/display/WebPage';
+import { WebPage, type WebPageSource } from '../../platform/display/WebPage';
+import { useReliablePage } from '../web/useReliablePage';
 
 /** Must contain plain values only: functions are lost when the option is sent to the page as JSON. */
 export type ChartOption = EChartsOption;
@@ -21,7 +23,7 @@ export interface ChartWebViewProps {
   testID?: string;
 }
 
-export function ChartWebView({
+export const ChartWebView = observer(function Chart({
   option,
   height,
   width,
@@ -30,10 +32,10 @@ export function ChartWebView({
   onPress,
   testID,
 }: ChartWebViewProps) {
-  const page = useRef<WebPageHandle>(null);
   const [source, setSource] = useState<WebPageSource>();
-  /** How often the page has loaded. After a reload the page is empty, and needs the option again. */
+  /** How often a page has loaded. A new page is empty, and needs the option again. */
   const [loadCount, setLoadCount] = useState(0);
+  const page = useReliablePage({ onLoadEnd: () => setLoadCount(count => count + 1), onMessage: handleMessage });
 
   useEffect(() => {
     // Loaded on demand, because this module contains all of ECharts.
@@ -45,11 +47,10 @@ export function ChartWebView({
 
   useEffect(() => {
     if (!loadCount || !option) return;
-    page.current?.injectJavaScript(`window.draw && draw(${JSON.stringify(JSON.stringify(option))}); true;`);
-  }, [option, loadCount]);
+    page.webView?.injectJavaScript(`window.draw && draw(${JSON.stringify(JSON.stringify(option))}); true;`);
+  }, [option, loadCount, page]);
 
-  const reload = () => page.current?.reload();
-  const handleMessage = ({ data = '' }: { data?: string }) => {
+  function handleMessage({ data = '' }: { data?: string }) {
     if (!onPress) return;
     let message: unknown;
     try {
@@ -58,12 +59,13 @@ export function ChartWebView({
       return;
     }
     onPress(message);
-  };
+  }
   return (
     <View testID={testID} style={{ height: height || 400, width: width || undefined, backgroundColor }}>
       {source ? (
         <WebPage
-          ref={page}
+          {...page.webPageProps}
+          key={page.webViewKey}
           source={source}
           style={{ backgroundColor }}
           scrollEnabled={false}
@@ -72,12 +74,8 @@ export function ChartWebView({
           showsHorizontalScrollIndicator={false}
           showsVerticalScrollIndicator={false}
           nestedScrollEnabled={nestedScrollEnabled}
-          onMessage={handleMessage}
-          onLoadEnd={() => setLoadCount(count => count + 1)}
-          onRenderProcessGone={reload}
-          onContentProcessDidTerminate={reload}
         />
       ) : null}
     </View>
   );
-}
+});

@@ -132,6 +132,18 @@ test('when the app is in the foreground again, replaces a failed page, but not o
   expect(describeState()).toBe('1 loading');
 });
 
+test('replaces the page only once if the phone reports late that it has ended the process', async () => {
+  page.handleLoadEnd(location);
+  respondsToProbe = false;
+  page.handleAppStateChange('background');
+  vi.advanceTimersByTime(25_000);
+  page.handleAppStateChange('active');
+  vi.advanceTimersByTime(100);
+  page.handleContentProcessDidTerminate();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(describeState()).toBe('1 loading');
+});
+
 test('passes all messages of the page to `onMessage`, except the answers to the probe', () => {
   page.handleMessage({ data: '__reliableWebViewAlive__1700000000000' });
   page.handleMessage({ data: 'hello' });

@@ -104,6 +104,7 @@ export class ReliablePage {
       return;
     }
     this.recreateTimes.push(now);
+    this.cancelProbe();
     this.webViewKey++;
     this.startLoading();
   }
@@ -186,8 +187,7 @@ export class ReliablePage {
   handleUnmount() {
     this.unmounted = true;
     this.stopLoadingWatchdog?.();
-    this.stopProbe?.();
-    this.pendingProbe = undefined;
+    this.cancelProbe();
   }
 
   private startLoading() {
@@ -220,8 +220,13 @@ export class ReliablePage {
     if (!isAlive) this.recreate();
   }
   private resolveProbe(isAlive: boolean) {
+    const resolve = this.pendingProbe;
+    this.cancelProbe();
+    resolve?.(isAlive);
+  }
+  /** Forgets a probe that the page hasn't answered yet. Its promise stays pending. */
+  private cancelProbe() {
     this.stopProbe?.();
-    this.pendingProbe?.(isAlive);
     this.pendingProbe = undefined;
   }
 }

@@ -1,13 +1,13 @@
 /** A web page that restarts by itself after a crash. Shows a spinner while loading, and "Retry" after an error. */
 import { observer } from 'mobx-react-lite';
-import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react';
-import { ActivityIndicator, AppState, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type Ref, useImperativeHandle, useMemo } from 'react';
+import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { appInBackground } from '../../platform/appState';
 import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { type PageCallbacks, ReliablePage } from './ReliablePage';
+import type { PageCallbacks, ReliablePage } from './ReliablePage';
+import { useReliablePage } from './useReliablePage';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
@@ -25,38 +25,19 @@ export interface ReliableWebViewProps
 
 export const ReliableWebView = observer((props: ReliableWebViewProps) => {
   const { uri = '', source, style, containerStyle, checkOnForeground: _, ref, ...rest } = props;
-  const [page] = useState(() => new ReliablePage(AppState.currentState ?? 'active'));
+  const page = useReliablePage(props);
   const uriSource = useMemo(() => ({ uri }), [uri]);
   useImperativeHandle(ref, () => page, [page]);
-  useLayoutEffect(() => {
-    page.callbacks = props;
-  });
-  useEffect(() => {
-    page.handleMount();
-    const unsubscribe = appInBackground.onChange(isInBackground =>
-      page.handleAppStateChange(isInBackground ? 'background' : 'active'),
-    );
-    return () => {
-      unsubscribe();
-      page.handleUnmount();
-    };
-  }, [page]);
 
   const locale = { locale: globals.curYuYan };
   return (
     <View style={[styles.container, containerStyle]}>
       <WebPage
         {...rest}
+        {...page.webPageProps}
         key={page.webViewKey}
-        ref={page.setWebView}
         source={source ?? uriSource}
         style={[styles.page, style]}
-        onLoadStart={page.handleLoadStart}
-        onLoadEnd={page.handleLoadEnd}
-        onError={page.handleError}
-        onMessage={page.handleMessage}
-        onRenderProcessGone={page.handleRenderProcessGone}
-        onContentProcessDidTerminate={page.handleContentProcessDidTerminate}
       />
       {page.failed ? (
         <View style={styles.mask}>
