@@ -98,8 +98,8 @@ const withBackupRules = config =>
   ]);
 
 /**
- * Expo's `fetch` ignores the option `cache`, and an iPhone would store answers of the back end, which may contain a
- * password. Apart from the cache, these are Expo's own settings.
+ * Expo's `fetch` ignores the option `cache`. An iPhone would store the URLs and answers of requests, which may contain
+ * passwords. Apart from the cache, these are Expo's own settings. `PhoneNetPackage` does the same for Android.
  */
 const fetchSettings = `
     ExpoFetchCustomExtension.setCustomURLSessionConfigurationProvider { @Sendable () -> URLSessionConfiguration? in

@@ -17,8 +17,7 @@ export const http = {
     const sendRequest = async () => {
       const answer = await fetch(url, {
         method: body ? 'POST' : 'GET',
-        // Otherwise an iPhone stores the URL, which may contain a password, in its cache file.
-        headers: { 'Cache-Control': 'no-store', ...headers },
+        headers,
         body: body as Uint8Array<ArrayBuffer> | undefined,
         signal: abortController.signal,
       });

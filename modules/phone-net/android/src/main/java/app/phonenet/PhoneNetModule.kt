@@ -31,8 +31,8 @@ class PhoneNetModule : Module() {
   private val manager: ConnectivityManager
     get() = appContext.reactContext!!.getSystemService(Context.CONNECTIVITY_SERVICE) as ConnectivityManager
 
-  // Without this lock, the Wi-Fi chip drops broadcasts. The lock costs power, so it is held only while a socket is
-  // open.
+  // Without this lock, the Wi-Fi chip drops broadcasts. The lock costs power, so only sockets that can receive broadcasts
+  // hold it.
   private val multicastLock by lazy {
     val wifi = appContext.reactContext!!.applicationContext.getSystemService(Context.WIFI_SERVICE) as WifiManager
     wifi.createMulticastLock("phone-net")
@@ -43,11 +43,16 @@ class PhoneNetModule : Module() {
     Events("onDatagram", "onLost")
 
     AsyncFunction("open") { port: Int, address: String? ->
-      val socket = DatagramSocket(port, address?.let { InetAddress.getByName(it) }).apply { broadcast = true }
+      val ownAddress = address?.let { InetAddress.getByName(it) }
+      val socket = DatagramSocket(port, ownAddress).apply { broadcast = true }
       val id = lastId.incrementAndGet()
       sockets[id] = socket
-      multicastLock.acquire()
-      thread(isDaemon = true) { receiveDatagrams(id, socket) }
+      val lock = if (ownAddress == null) multicastLock else null
+      lock?.acquire()
+      thread(isDaemon = true) {
+        receiveDatagrams(id, socket)
+        lock?.release()
+      }
       mapOf("socket" to id, "port" to socket.localPort)
     }
 
@@ -121,8 +126,6 @@ class PhoneNetModule : Module() {
         it.close()
         sendEvent("onLost", mapOf("socket" to id))
       }
-    } finally {
-      multicastLock.release()
     }
   }
 
