@@ -171,9 +171,14 @@ test.concurrent('a supply works over Bluetooth without the broker, and over the 
 test.concurrent('a supply works over the LAN, and over the broker when no more datagrams arrive', async () => {
   const desk = await openWorkshopCategory('02:53');
   const { page, getElement } = desk;
+  const countDatagrams = async () => (await desk.log()).filter(({ kind }) => kind === 'datagram').length;
   await desk.openSupply();
   await reads(getElement('V-SET'), '9.00');
-  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await soon(async () => expect(await countDatagrams()).toBeGreaterThan(0));
+  // The phone joins the same Wi-Fi again, so the app needs another socket.
+  await desk.phone({ ssid: 'Home' });
+  const earlierCount = await countDatagrams();
+  await soon(async () => expect(await countDatagrams()).toBeGreaterThan(earlierCount));
   await desk.device(desk.mac, { online: false });
   // The device isn't connected to the broker, so this report can only arrive over the LAN.
   await desk.device(desk.mac, { registers: { 21: 5 } });

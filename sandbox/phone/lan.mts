@@ -27,7 +27,8 @@ export function simulateLan(
   { log, devices }: PhoneContext,
   state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } },
 ) {
-  const sockets = new Map<number, { port: number; sendEvent: SendEvent }>();
+  /** After the phone has left the network of a socket (`isCutOff`), the socket can receive, but no longer send. */
+  const sockets = new Map<number, { port: number; sendEvent: SendEvent; isCutOff?: boolean }>();
   let socketCount = 0;
   state.lan.devices = devices.flatMap(({ mac, lan }) => (lan ? [{ mac, ip: lan.IP, port: lan.PORT }] : []));
   let connectedDevices = state.lan.devices.map(connectDevice);
@@ -90,6 +91,11 @@ export function simulateLan(
       if (openSocket?.sendEvent !== sendEvent) throw new Error('The socket is closed');
       return openSocket;
     };
+    const requireNetwork = (socket: number) => {
+      const openSocket = requireSocket(socket);
+      if (state.ssid === null || openSocket.isCutOff) throw new Error('The network cannot be reached');
+      return openSocket;
+    };
     const handlers: CallHandlers<'lan'> = {
       'lan.open': ({ port }) => {
         const usedPorts = new Set([...sockets.values()].map(socket => socket.port));
@@ -101,16 +107,14 @@ export function simulateLan(
         return { socket: socketCount, port: boundPort };
       },
       'lan.send': ({ socket, host, port, value }) => {
-        const caller = requireSocket(socket).port;
-        if (state.ssid === null) throw new Error('The network cannot be reached');
+        const caller = requireNetwork(socket).port;
         const bytes = Buffer.from(value, 'base64');
         log({ kind: 'datagram', to: `${host}:${port}`, hex: bytes.toString('hex') });
         for (const device of connectedDevices) if (device.isListeningAt(host, port)) device.receive(caller, bytes);
         return null;
       },
       'lan.burst': async ({ socket, host, port, lengths, gapMs }) => {
-        requireSocket(socket);
-        if (state.ssid === null) throw new Error('The network cannot be reached');
+        requireNetwork(socket);
         const to = `${host}:${port}`;
         log({ kind: 'burst', to, lengths, gapMs });
         await wait(lengths.length * gapMs, null, { ref: false });
@@ -137,6 +141,10 @@ export function simulateLan(
     connectTab,
     datagramObservers,
     getOpenPorts: () => [...sockets.values()].map(({ port }) => port),
+    /** Call this after the user has chosen a network, even if it is the same one. */
+    onNetworkChosenByUser() {
+      for (const socket of sockets.values()) socket.isCutOff = true;
+    },
     /** Delivers a datagram from `host` to the app's socket on port `to`. */
     deliverDatagram(to: number, host: string, bytes: Buffer) {
       for (const [socket, { port, sendEvent }] of sockets)

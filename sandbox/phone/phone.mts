@@ -194,7 +194,10 @@ export function simulatePhone(context: PhoneContext) {
         const shouldMerge = value instanceof Object && !Array.isArray(value) && !Array.isArray(currentValue);
         Object.assign(state, { [name]: shouldMerge ? { ...(currentValue as object), ...value } : value });
       }
-      if (stateChanges.ssid !== undefined) wifi.onNetworkChosenByUser();
+      if (stateChanges.ssid !== undefined) {
+        wifi.onNetworkChosenByUser();
+        lan.onNetworkChosenByUser();
+      }
       if (stateChanges.lan) lan.updateDevices();
       const bluetoothState = stateChanges.bluetooth?.state;
       if (bluetoothState && bluetoothState !== 'Unknown') {

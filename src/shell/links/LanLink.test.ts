@@ -12,6 +12,8 @@ const handshake = '\x01\x02\x03\x04\x05\x06\x07\x08\x09\x0a\x0b';
 
 /** Everything that the app has sent, over the broker and as datagrams. */
 const sent: string[] = [];
+/** The phone's Wi-Fi connection. A socket can only send over the connection during which it was opened. */
+const wifi = { connection: 1, refusesDatagrams: false };
 /** The open sockets. */
 const sockets: { port: number; onDatagram: (bytes: Uint8Array, host: string) => void; onLost: () => void }[] = [];
 const broker = vi.hoisted(() => ({ isConnected: true, waitingCallbacks: [] as (() => void)[] }));
@@ -35,11 +37,14 @@ vi.mock('../../platform/network/lan', () => ({
       onLost: () => void,
     ) {
       const socket = { port: port || 40_000, onDatagram, onLost };
+      const { connection } = wifi;
       sockets.push(socket);
       return {
         port: socket.port,
-        send: async (host: string, remotePort: number, bytes: Uint8Array) =>
-          sent.push(`${host}:${remotePort} ${new TextDecoder().decode(bytes)}`),
+        async send(host: string, remotePort: number, bytes: Uint8Array) {
+          if (wifi.refusesDatagrams || wifi.connection !== connection) throw new Error('Network is unreachable');
+          sent.push(`${host}:${remotePort} ${new TextDecoder().decode(bytes)}`);
+        },
         close: () => sockets.splice(sockets.indexOf(socket), 1),
       };
     },
@@ -273,6 +278,30 @@ test('replaces a socket that the system has closed at the next keep-alive, and s
   expect(sockets).toHaveLength(1);
   expect(sockets[0]).not.toBe(lostSocket);
   expect(sent).toEqual([expect.stringContaining(`appport${mac}`)]);
+});
+
+test('opens another socket after the phone has joined the same Wi-Fi again, and only one while every datagram fails', async () => {
+  const { link, transport } = await openLink('power');
+  link.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
+  deliverDatagram(JSON.stringify({ MAC: mac, method: 'pw_return' }));
+  for (const reason of ['the app returns', 'the user sends a command']) {
+    wifi.connection++;
+    sent.length = 0;
+    if (reason === 'the app returns') emit('lineInDoubt');
+    else link.sendUdpMessage('lost');
+    await vi.advanceTimersByTimeAsync(0);
+    expect([sockets.length, transport.connType, ...sent]).toEqual([1, 1, expect.stringContaining(`appport${mac}`)]);
+    await vi.advanceTimersByTimeAsync(5000);
+    deliverDatagram(JSON.stringify({ MAC: mac, method: 'pw_return' }));
+    link.sendUdpMessage('command');
+    expect([transport.connType, sent.at(-1)]).toEqual([3, '10.0.0.50:5000 command']);
+  }
+
+  wifi.refusesDatagrams = true;
+  sent.length = 0;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([sockets.length, sent.length]).toEqual([1, 1]);
+  wifi.refusesDatagrams = false;
 });
 
 test.each(['before', 'after'])(

@@ -169,6 +169,8 @@ export class LanLink {
   private readonly subpageListeners = new Set<(report: Report) => void>();
   /** The system has closed the socket. Each keep-alive then tries to open a new one. */
   private hasLostSocket = false;
+  /** Whether the next failed datagram closes the socket and opens another one. */
+  private replacesFailingSocket = true;
   private stopKeepAlive: (() => void) | undefined;
   private cancelOnlineTimeout: (() => void) | undefined;
   /** Returns the time since the device's last datagram, in ms. */
@@ -237,6 +239,7 @@ export class LanLink {
    */
   private async checkConnection(): Promise<void> {
     this.timeSinceCheck = startStopwatch();
+    this.replacesFailingSocket = true;
     if (this.timeSinceReport() > onlineTimeout) this.markOffline();
     if (this.socket) {
       const holderBefore = socketHolder;
@@ -355,15 +358,30 @@ export class LanLink {
 
   /** Resolves to whether the datagram was sent. */
   private async sendDatagram(bytes: Uint8Array, to = this.realIp || this.remoteIP): Promise<boolean> {
-    if (!this.remoteIP || !this.socket) return false;
+    const { socket } = this;
+    if (!this.remoteIP || !socket) return false;
     try {
-      await this.socket.send(to, this.remotePort, bytes);
+      await socket.send(to, this.remotePort, bytes);
+      this.replacesFailingSocket = true;
       return true;
     } catch (error) {
       console.warn('datagram not sent', error);
-      if (this.socket) this.markOffline();
+      if (this.socket === socket) this.onSendFailed();
       return false;
     }
+  }
+
+  /**
+   * On Android, a socket can't send any more after the phone has left the Wi-Fi, even if the phone has joined it again and
+   * has the same address. So this opens another socket, but only once until a datagram was sent or the network has
+   * changed: on an iPhone whose user has refused access to the local network, no socket can send.
+   */
+  private onSendFailed(): void {
+    this.markOffline();
+    if (!this.replacesFailingSocket) return;
+    this.replacesFailingSocket = false;
+    this.onSocketLost();
+    void this.udpOnMessage();
   }
 
   private onDatagram(bytes: Uint8Array, sender: string): void {

@@ -45,6 +45,7 @@ class PhoneNetModule : Module() {
     AsyncFunction("open") { port: Int, address: String? ->
       val ownAddress = address?.let { InetAddress.getByName(it) }
       val socket = DatagramSocket(port, ownAddress).apply { broadcast = true }
+      if (ownAddress != null) bindToNetwork(socket, ownAddress)
       val id = lastId.incrementAndGet()
       sockets[id] = socket
       val lock = if (ownAddress == null) multicastLock else null
@@ -106,6 +107,20 @@ class PhoneNetModule : Module() {
       sockets.keys.forEach { sockets.remove(it)?.close() }
       releaseNetwork()
     }
+  }
+
+  /**
+   * Sends the socket's datagrams over the network in which the phone has this address. By default, they would leave over
+   * mobile data while the Wi-Fi has no internet access. When the phone leaves this network, all further datagrams fail,
+   * even if it joins the same Wi-Fi again.
+   */
+  @Suppress("DEPRECATION") // The replacement of `allNetworks` answers only later.
+  private fun bindToNetwork(socket: DatagramSocket, ownAddress: InetAddress) {
+    val network = manager.allNetworks.find { network ->
+      manager.getLinkProperties(network)?.linkAddresses.orEmpty().any { it.address == ownAddress }
+    }
+    // Some VPNs don't allow this. The socket then sends over the default network.
+    runCatching { network?.bindSocket(socket) }
   }
 
   private fun findSocket(id: Int): DatagramSocket =
