@@ -1,5 +1,6 @@
 /** The phone's Bluetooth radio, which all open screens share. */
 import { appInBackground } from '../../platform/appState';
+import { startTimeout } from '../../platform/timers';
 import { ble } from '../../platform/network/ble';
 import type { Ble, BleEvents } from '../../platform/network/ble';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
@@ -66,6 +67,9 @@ class RadioSwitch {
   }
 }
 
+/** How long a device may take to list its services, in ms. Some iPhones have needed 14 s. */
+const discoveryTimeout = 20_000;
+
 type ScanListener = (device: BlePeripheral | Error) => void;
 type ValueListener = (value: string | Error) => void;
 interface Monitor {
@@ -77,17 +81,25 @@ export class BleCentral {
   private readonly deviceNames = new Map<string, string | null>();
   private readonly connections = new Map<string, Peripheral>();
   private readonly monitors = new Map<string, Monitor>();
+  /** For each device: how many notifications it has sent and how many writes it has confirmed. */
+  private readonly replyCounts = new Map<string, number>();
+  /** The devices whose last connection was ended because they didn't reply. */
+  private readonly silentIds = new Set<string>();
   private scanListener: ScanListener | undefined;
   private scanSwitch = this.createScanSwitch();
 
   constructor(private readonly radio: Ble) {
-    radio.on('seen', device => {
+    radio.on('seen', seen => {
+      // An iPhone that was once connected to the device gives the name that is stored in it as `name`. This may be
+      // another one than the device advertises.
+      const device = { ...seen, name: seen.localName || seen.name };
       this.deviceNames.set(device.id, device.name);
       this.scanListener?.(device);
     });
-    radio.on('value', ({ id, service, characteristic, value }) =>
-      this.monitors.get([id, service, characteristic].join())?.listeners.forEach(listener => listener(value)),
-    );
+    radio.on('value', ({ id, service, characteristic, value }) => {
+      this.countReply(id);
+      this.monitors.get([id, service, characteristic].join())?.listeners.forEach(listener => listener(value));
+    });
     radio.on('disconnected', ({ id }) => this.onConnectionEnded(id));
     radio.on('state', state => {
       if (state !== 'PoweredOn') this.onScanFailed(new Error(`Bluetooth: ${state}`));
@@ -158,6 +170,7 @@ export class BleCentral {
     const { mtu } = await this.radio.connect(id, options);
     const peripheral = { id, name: this.deviceNames.get(id) ?? null, mtu };
     this.connections.set(id, peripheral);
+    this.silentIds.delete(id);
     return peripheral;
   }
 
@@ -179,15 +192,29 @@ export class BleCentral {
   onDisconnected(id: string, listener: (error?: Error) => void): Subscription {
     const stopListening = this.radio.on('disconnected', event => {
       if (event.id !== id) return;
-      const error = event.error === undefined ? undefined : new Error(event.error);
-      listener(error);
+      const reason = event.error ?? (this.silentIds.has(id) ? 'the device does not answer' : undefined);
+      listener(reason === undefined ? undefined : new Error(reason));
     });
     return { remove: stopListening };
   }
 
-  /** Resolves to all characteristics of all services, in the device's order. */
+  /**
+   * Resolves to all characteristics of all services, in the device's order. Some phones never finish this search, and on
+   * Android, all other requests then wait for it. So if the device doesn't reply to anything meanwhile, the connection
+   * ends with an error.
+   */
   discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
-    return this.radio.discoverCharacteristics(id);
+    const replyCount = this.replyCounts.get(id);
+    const stopTimeout = startTimeout(discoveryTimeout, () => {
+      if (this.replyCounts.get(id) !== replyCount) return;
+      this.silentIds.add(id);
+      this.radio.disconnect(id).catch(() => undefined);
+    });
+    return this.radio.discoverCharacteristics(id).finally(stopTimeout);
+  }
+
+  private countReply(id: string): void {
+    this.replyCounts.set(id, (this.replyCounts.get(id) ?? 0) + 1);
   }
 
   read(id: string, service: string, characteristic: string): Promise<string> {
@@ -196,6 +223,7 @@ export class BleCentral {
 
   async write(id: string, service: string, characteristic: string, value: string, response = true): Promise<void> {
     await this.radio.write(id, service, characteristic, value, response);
+    if (response) this.countReply(id);
   }
 
   /**

@@ -239,6 +239,31 @@ test('for binary speakers: allows one attempt at a time, and ends an attempt tha
   expect(takeCalls()).toEqual([`write id ae00 ae10 ${btoa('\x7e\x05\x1e')} true`]);
 });
 
+test.each([
+  ['ends with an error', 'nothing', ['disconnect id'], 'Error: the device does not answer'],
+  ['stays', 'a notification', [], undefined],
+  ['stays', 'the confirmation of a write', [], undefined],
+])('a connection %s if the phone never lists the services, and the device sends %s', async (_, sent, calls, error) => {
+  const central = new BleCentral(radio);
+  const onDisconnected = vi.fn<(error?: Error) => void>();
+  central.onDisconnected('id', onDisconnected);
+  await central.connect('id', {});
+  radio.discoverResult = new Promise(() => undefined);
+  void central.discoverCharacteristics('id');
+  await vi.advanceTimersByTimeAsync(19_999);
+  if (sent === 'a notification') radio.sendNotification('x');
+  if (sent === 'the confirmation of a write') await central.write('id', '', '', '');
+  takeCalls();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(takeCalls()).toEqual(calls);
+  radio.emit('disconnected', { id: 'id' });
+  expect(onDisconnected.mock.lastCall?.map(String)).toEqual([String(error)]);
+  // After the next connection, the user disconnects.
+  await central.connect('id', {});
+  radio.emit('disconnected', { id: 'id' });
+  expect(onDisconnected.mock.lastCall).toEqual([undefined]);
+});
+
 test('destroy ends only the scan, the connection and the subscriptions of the same object', async () => {
   const central = new BleCentral(radio);
   const [one, other] = [BleModuleYinXiang, BleModuleDianYuan].map(

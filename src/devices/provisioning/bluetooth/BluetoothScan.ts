@@ -112,7 +112,7 @@ export class BluetoothScan extends Screen<AddingParams> {
       console.log('Bluetooth search', device);
       return this.stopScan();
     }
-    const name = device.localName || device.name || '';
+    const name = device.name ?? '';
     if (!isSupportedDevice(name) || this.deviceArray.some(({ id }) => id === device.id)) return;
     this.deviceArray = [...this.deviceArray, { id: device.id, name, rssi: device.rssi }];
     this.state.data = this.deviceArray;

@@ -71,10 +71,9 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
       console.log('startDeviceScan error:', result);
       return this.endScan();
     }
-    const { id, localName, name, rssi } = result;
+    const { id, name, rssi } = result;
     const { data } = this.state;
-    if (id && !data.some(device => device.id === id))
-      this.state.data = [...data, { id, name: localName || name || id, rssi }];
+    if (id && !data.some(device => device.id === id)) this.state.data = [...data, { id, name: name || id, rssi }];
   }
 
   private endScan(): void {
