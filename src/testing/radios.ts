@@ -17,6 +17,9 @@ const hexCodec = {
   decode: (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).toUpperCase().padStart(2, '0')).join(' '),
 };
 
+/** How many bytes a notification to an iPhone holds. Android phones accept more. */
+const notificationLength = 182;
+
 /**
  * Gives one of the app's Bluetooth modules a new mocked radio. Connecting takes 100 ms of the fake clock, and reading
  * 10 ms. Written frames that start with 7E are recorded as hex text, all others as plain text.
@@ -24,12 +27,13 @@ const hexCodec = {
 export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleModuleDianYuan) {
   const { service, characteristic, notify } = module.variant;
   const listeners = new Set<{ event: string; listener: (data: never) => void }>();
+  const knownIds = new Set<string>();
   const emit = <E extends keyof BleEvents>(event: E, data: BleEvents[E]) => {
     for (const entry of Array.from(listeners)) if (entry.event === event) entry.listener(data as never);
   };
   const radio = {
     /** Whether each operation succeeds, and whether the device has the expected service. */
-    works: { scan: true, connect: true, discover: true, service: true, write: true, read: true },
+    works: { scan: true, connect: true, discover: true, service: true, subscribe: true, write: true, read: true },
     mtu: 512,
     /** The only characteristic that can send notifications. */
     notifyUuid: notify,
@@ -45,11 +49,15 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     links: new Set<string>(),
     notifyingIds: new Set<string>(),
     writes: [] as [id: string, text: string][],
+    /** Runs when the device receives a message, and may reply at once. */
+    onWrite: (_id: string): void => undefined,
     permissionRequestCount: 0,
     /** The number of listeners, without those of `BleCentral` itself. */
     listeners: () => listeners.size - ownListenerCount,
-    advertise(id: string, name: string) {
-      if (radio.scanning) emit('seen', { id, name, localName: name, rssi: -50 });
+    advertise(id: string, localName: string) {
+      // After the first connection, an iPhone gives the name that is stored in the device as `name`.
+      const name = knownIds.has(id) ? 'stored name' : localName;
+      if (radio.scanning) emit('seen', { id, name, localName, rssi: -50 });
     },
     sendNotification: (id: string, text: string) => emitNotification(id, encode(text)),
     sendHexNotification: (id: string, hex: string) => emitNotification(id, hexCodec.encode(hex)),
@@ -58,9 +66,13 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       if (radio.links.delete(id)) emit('disconnected', { id, error: error ?? undefined });
     },
   };
-  const emitNotification = (id: string, bytes: Iterable<number>): void => {
+  /** Sends the bytes in parts that fit into the notifications of an iPhone. */
+  const emitNotification = (id: string, bytes: ArrayLike<number>): void => {
     if (!radio.notifyingIds.has(id)) return;
-    emit('value', { id, service, characteristic: radio.notifyUuid, value: toBase64(bytes) });
+    for (let offset = 0; offset < bytes.length; offset += notificationLength) {
+      const part = Array.from(bytes).slice(offset, offset + notificationLength);
+      emit('value', { id, service, characteristic: radio.notifyUuid, value: toBase64(part) });
+    }
   };
   const failUnless = (condition: boolean) => {
     if (!condition) throw new Error('the radio refuses');
@@ -90,6 +102,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       await pause(100);
       failUnless(radio.works.connect);
       radio.links.add(id);
+      knownIds.add(id);
       return { mtu: radio.mtu };
     },
     disconnect: async id => radio.disconnect(id, null),
@@ -103,6 +116,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       failUnless(radio.works.write);
       const bytes = fromBase64(value);
       radio.writes.push([id, bytes[0] === 0x7e ? hexCodec.decode(bytes) : decode(bytes)]);
+      radio.onWrite(id);
     },
     async read(id) {
       radio.readCount++;
@@ -111,7 +125,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       return toBase64(hexCodec.encode(radio.readResult));
     },
     async setNotifications(id, _service, uuid, on) {
-      failUnless(uuid === radio.notifyUuid);
+      failUnless(uuid === radio.notifyUuid && radio.works.subscribe);
       radio.notifyingIds[on ? 'add' : 'delete'](id);
     },
     on(event, listener) {

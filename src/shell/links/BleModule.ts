@@ -4,6 +4,7 @@ import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProto
 import { alert } from '../alerts';
 import { startTimeout } from '../../platform/timers';
 import { type BleCentral, bleCentral, type Peripheral } from './BleCentral';
+import { createNotificationReader } from './createNotificationReader';
 import { formatHex } from '../bytes';
 import { errorMessage } from '../errors';
 import type { Subscription } from '../events';
@@ -365,13 +366,14 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
    */
   monitorMessages(listener: (message: Report) => void, tag?: string, onList?: (list: unknown[]) => void): Subscription {
     const { service, notify } = this.variant;
+    const readNotification = createNotificationReader(parseReportOrList);
     return this.manager.monitorCharacteristicForDevice(
       this.peripheralId,
       service,
       notify,
       value => {
         if (value instanceof Error) return console.warn('Bluetooth notifications', value);
-        const message = parseReportOrList(fromBase64(value), 'a Bluetooth device');
+        const message = readNotification(value);
         if (!message) return;
         this.readMessage(message);
         if (Array.isArray(message)) onList?.(message);

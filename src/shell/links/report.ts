@@ -1,5 +1,5 @@
 /**
- * Parses the messages that devices send directly to the phone: one message per LAN datagram or Bluetooth notification.
+ * Parses the messages that devices send directly to the phone, in LAN datagrams or Bluetooth notifications.
  */
 import { parseRelaxedJson } from './parseRelaxedJson';
 
@@ -13,20 +13,22 @@ export type Report = Record<string, unknown>;
 const maxLength = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
+/**
+ * Throws if the message is neither an object nor a list. Over Bluetooth, a supply sends its programs as a list.
+ */
+export function parseReportOrList(bytes: Uint8Array): Report | unknown[] {
+  if (bytes.length > maxLength) throw new Error(`${bytes.length} bytes`);
+  const content = parseRelaxedJson(decoder.decode(bytes));
+  if (typeof content !== 'object' || content === null) throw new Error('no object');
+  return content as Report | unknown[];
+}
+
 /** Returns `undefined` if the message isn't an object, and logs a warning that names the sender. */
-export const parseReport = (bytes: Uint8Array, sender: string) =>
-  parseContent(bytes, sender, false) as Report | undefined;
-
-/** Like `parseReport`, but also accepts a list. Over Bluetooth, a supply sends its programs as one. */
-export const parseReportOrList = (bytes: Uint8Array, sender: string) => parseContent(bytes, sender, true);
-
-function parseContent(bytes: Uint8Array, sender: string, allowsList: boolean): Report | unknown[] | undefined {
+export function parseReport(bytes: Uint8Array, sender: string): Report | undefined {
   try {
-    if (bytes.length > maxLength) throw new Error(`${bytes.length} bytes`);
-    const content = parseRelaxedJson(decoder.decode(bytes));
-    if (typeof content !== 'object' || content === null || (Array.isArray(content) && !allowsList))
-      throw new Error('no object');
-    return content as Report | unknown[];
+    const content = parseReportOrList(bytes);
+    if (Array.isArray(content)) throw new Error('no object');
+    return content;
   } catch (error) {
     console.warn(`ignored an unreadable message from ${sender}: ${String(error)}`);
     return undefined;

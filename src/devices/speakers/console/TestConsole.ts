@@ -3,14 +3,14 @@
  * commands of a speaker that uses binary frames. No other screen opens it.
  */
 import { Screen, observableState } from '../../../navigation/Screen';
-import { fromBase64 } from '../../../platform/base64';
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { alert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
-import { parseReport } from '../../../shell/links/report';
+import { createNotificationReader } from '../../../shell/links/createNotificationReader';
+import { parseReportOrList, type Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { requestPermissions } from '../../kit/phone/permissions';
@@ -142,11 +142,10 @@ export class TestConsole extends Screen {
 
   private monitor(): void {
     let hasSentNetwork = false;
+    const readNotification = createNotificationReader(parseReportOrList);
     const onNotification = (value: string | Error) => {
       if (value instanceof Error) return;
-      const report = parseReport(fromBase64(value), 'the module');
-      if (!report) return;
-      const { method, isOnLine } = report;
+      const { method, isOnLine } = Object(readNotification(value)) as Report;
       if (method === 'prdt' && !hasSentNetwork) {
         hasSentNetwork = true;
         this.writeNetworking();

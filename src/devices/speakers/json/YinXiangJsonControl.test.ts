@@ -71,7 +71,7 @@ describe('requests', () => {
     radio.disconnect('J');
     Object.assign(radio, { mtu: 23, works: { ...radio.works, write: true } });
     void screen.connect();
-    await advanceTime(100 + 2999);
+    await advanceTime(101 + 2999);
     expect([takeRequests(), state.errText]).toEqual([[], '报文超过 20 字节']);
     await advanceTime(1);
     expect(state.errText).toBe('');
@@ -216,13 +216,43 @@ describe('the connection', () => {
     ['succeeds', 0],
     ['fails', 800],
     ['hangs', 1500],
-  ])('if the service discovery %s, queries the state once after %i ms', async (outcome, after) => {
-    const { radio, takeRequests } = openSpeaker();
-    radio.works.discover = outcome !== 'fails';
-    if (outcome === 'hangs')
-      vi.spyOn(BleModuleYinXiang.manager, 'discoverCharacteristics').mockReturnValue(new Promise(() => undefined));
+  ])(
+    'if the service discovery %s, queries the state after %i ms, and repeats this until it arrives',
+    async (outcome, after) => {
+      const { radio, notify, takeRequests } = openSpeaker();
+      radio.works.discover = outcome !== 'fails';
+      if (outcome === 'hangs')
+        vi.spyOn(BleModuleYinXiang.manager, 'discoverCharacteristics').mockReturnValue(new Promise(() => undefined));
+      await advanceTime(100 + after);
+      expect(takeRequests()).toEqual([]);
+      for (const duration of [1, 2000, 2000]) {
+        await advanceTime(duration);
+        expect(takeRequests()).toEqual([expect.stringContaining('"getState"')]);
+      }
+      notify('ack', { volume: 5 });
+      await advanceTime(2000);
+      expect(takeRequests()).toHaveLength(1);
+      notify('state', { volume: 5 });
+      await advanceTime(5000);
+      expect(takeRequests()).toEqual([]);
+    },
+  );
+
+  test('receives the state even if the speaker replies at once', async () => {
+    const { radio, state, notify } = openSpeaker();
+    radio.onWrite = () => notify('state', { volume: 5 });
+    await advanceTime(101);
+    expect(state.volume).toBe(5);
+  });
+
+  test('subscribes again after both subscriptions have failed, and then handles each message once', async () => {
+    const { radio, state, notify, loggedText } = openSpeaker();
+    radio.works.subscribe = false;
+    await advanceTime(1000);
+    radio.works.subscribe = true;
     await advanceTime(5000);
-    expect(takeRequests()).toEqual([`{"method":"getState","id":1,"time":${1_700_000_000_100 + after}}`]);
+    notify('state', { volume: 5 });
+    expect([state.volume, loggedText().match(/收到/g)]).toEqual([5, ['收到']]);
   });
 
   test.each([BleModuleYinXiang.variant.notify, JSON_NOTIFY_UUID_ALT])(

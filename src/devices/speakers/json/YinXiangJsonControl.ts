@@ -4,6 +4,7 @@
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { createNotificationReader } from '../../../shell/links/createNotificationReader';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
@@ -25,6 +26,9 @@ import {
   type Track,
   type TrackPage,
 } from './messages';
+
+/** The time between two queries of the state, in ms. */
+const stateQueryInterval = 2000;
 
 export type Tab = 'play' | 'effect' | 'settings';
 
@@ -62,6 +66,14 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   /** The connection's MTU in bytes, which limits the length of a request. */
   private mtu: number | undefined;
+  private readonly readNotification = createNotificationReader(decodeMessage, error =>
+    // Don't log the error's message: it quotes the text, which may contain the password.
+    console.log('JSON 解析失败:', (error as Error).name),
+  );
+  /** Whether the app waits for the reply to `getState`. */
+  private needsState = false;
+  /** Whether the app receives the speaker's notifications, or has at least asked for them without an error so far. */
+  private isSubscribed = false;
   private trackPage = 1;
   private volumeDragging = false;
   /** Whether the speaker was passed to `saveBlueDevice`. */
@@ -106,8 +118,9 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     const subscribeAndQuery = () => {
       if (hasStarted) return;
       hasStarted = true;
-      this.subscribe();
-      this.send(JsonCmd.getState());
+      this.needsState = true;
+      this.isSubscribed = false;
+      this.queryState();
     };
     // Start after 1.5 s in any case: on some phones, the discovery succeeds, but its promise never settles.
     link.runAfter(1500, subscribeAndQuery);
@@ -119,7 +132,21 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
       });
   }
 
+  /**
+   * Subscribes to the speaker's notifications and queries its state. Repeats this until the state arrives, because the
+   * phone may not know the speaker's services yet. Only the first attempt shows errors.
+   */
+  private queryState(isRepeated = false): void {
+    const { link } = this;
+    if (!this.needsState) return;
+    if (!this.isSubscribed) this.subscribe();
+    // The subscription starts a moment later. A reply before that would be lost.
+    link.runAfter(0, () => this.send(JsonCmd.getState(), !isRepeated));
+    link.runAfter(stateQueryInterval, () => this.queryState(true));
+  }
+
   private subscribe(): void {
+    this.isSubscribed = true;
     this.link.monitor(value => {
       if (!(value instanceof Error)) return this.handleNotify(value);
       console.log('JSON 通知订阅失败:', value);
@@ -130,8 +157,9 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   /** Subscribes to the alternative characteristic after the subscription to the usual one has failed. */
   private tryAltNotify(): void {
     const onNotification = (value: string | Error) => {
-      if (value instanceof Error) console.log('JSON 通知订阅失败(备用特征值):', value);
-      else this.handleNotify(value);
+      if (!(value instanceof Error)) return this.handleNotify(value);
+      console.log('JSON 通知订阅失败(备用特征值):', value);
+      this.isSubscribed = false;
     };
     this.link.monitor(onNotification, 'json', JSON_NOTIFY_UUID_ALT);
   }
@@ -142,17 +170,18 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.navigation.close();
   }
 
-  private send(request: string): void {
+  private send(request: string, showsErrors = true): void {
     if (!this.link.id) return;
     const length = byteLengthOf(request);
     const limit = maxPayloadBytes(this.mtu);
     if (length > limit) {
       console.log('JSON 超过单帧上限:', length, '>', limit, stringifyForLog(JSON.parse(request)));
-      return this.showError(keepChinese(`报文超过 ${limit} 字节`));
+      if (showsErrors) this.showError(keepChinese(`报文超过 ${limit} 字节`));
+      return;
     }
     this.link.writeBase64(encodeMessage(request)).catch((error: unknown) => {
       console.log('JSON 写入失败:', error);
-      this.showError(keepChinese('写入失败，请重试'));
+      if (showsErrors) this.showError(keepChinese('写入失败，请重试'));
     });
   }
 
@@ -165,12 +194,14 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   // Messages from the speaker
 
   private handleNotify(value: string): void {
-    const message = decodeMessage(value);
+    const message = this.readNotification(value);
     if (!message) return;
     console.log('收到 JSON:', stringifyForLog(message));
     const { error, state, isChangeConfirmed, tracks, eq } = parseMessage(message);
     if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
     if (state) this.applyState(state);
+    const isWholeState = state && isChangeConfirmed === undefined;
+    if (isWholeState || error !== undefined) this.needsState = false;
     if (state && !this.isStored) this.store();
     if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
     if (isChangeConfirmed && state?.btName) void renameStoredSpeaker(this.mac, state.btName);

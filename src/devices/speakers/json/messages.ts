@@ -1,8 +1,8 @@
 /**
- * Formats the requests to a speaker that uses the JSON protocol, and parses its messages. Each Bluetooth write or
- * notification carries one complete JSON text.
+ * Formats the requests to a speaker that uses the JSON protocol, and parses its messages. Each Bluetooth write carries
+ * one complete JSON text.
  */
-import { fromBase64, toBase64 } from '../../../platform/base64';
+import { toBase64 } from '../../../platform/base64';
 import { isRecord, asOptionalNumber, asOptionalText, asText } from '../../../shell/backEnd/records';
 
 /** Some of these speakers send their notifications on this characteristic instead of the usual one. */
@@ -61,15 +61,11 @@ export const stringifyForLog = (message: unknown): string =>
 
 // Messages from the speaker
 
-/** Returns `null` if the text isn't valid JSON. */
-export function decodeMessage(base64: string): unknown {
-  try {
-    return JSON.parse(new TextDecoder().decode(fromBase64(base64)));
-  } catch (error) {
-    // Don't log the error's message: it quotes the text, which may contain the password.
-    console.log('JSON 解析失败:', (error as Error).name);
-    return null;
-  }
+/** Throws if the message isn't a JSON object. */
+export function decodeMessage(bytes: Uint8Array): Record<string, unknown> {
+  const message: unknown = JSON.parse(new TextDecoder().decode(bytes));
+  if (!isRecord(message)) throw new TypeError('no object');
+  return message;
 }
 
 export interface Track {
@@ -173,8 +169,7 @@ export interface ParsedMessage {
 /** Successful messages have the code 0, as a number or text, or no code at all. */
 const isSuccessCode = (code: unknown): boolean => !code || (typeof code === 'string' && Number(code) === 0);
 
-export function parseMessage(message: unknown): ParsedMessage {
-  if (!isRecord(message)) return {};
+export function parseMessage(message: Record<string, unknown>): ParsedMessage {
   if (!isSuccessCode(message['code'])) return { error: asText(message['message']) };
   const param = isRecord(message['param']) ? message['param'] : {};
   switch (message['method']) {
