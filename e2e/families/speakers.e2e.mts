@@ -126,9 +126,11 @@ test.concurrent('a speaker that reports no version has volume buttons and no set
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('a speaker with JSON messages can be controlled, also after a reconnect', async () => {
+test.concurrent('a speaker with JSON messages can be controlled from an iPhone, also after a reconnect', async () => {
   const desk = await openDeviceList();
   const { page, getChip, getTrack, tap } = desk;
+  // An iPhone receives most messages of this speaker in parts.
+  await desk.phone({ system: 'iphone' });
   await page.getByTestId('add-device').click();
   await page.getByTestId('way-bluetooth').click();
   await desk.chooseSpeaker('Velmorax-App-26');
@@ -162,7 +164,8 @@ test.concurrent('a speaker with JSON messages can be controlled, also after a re
   await page.getByTestId('tab-settings').click();
   await desk.setPassword('8642');
 
-  await desk.phone({ drop: true, speakers: { mtu: 23 } });
+  // Only an iPhone splits long commands by itself.
+  await desk.phone({ system: 'android', drop: true, speakers: { mtu: 23 } });
   await tap('Reconnect');
   await reads(page.getByRole('alert'), '报文超过 20 字节');
   await tap('Disconnect');

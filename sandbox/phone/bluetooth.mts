@@ -1,7 +1,7 @@
 /** The simulated phone's Bluetooth: scans, connections, and reading and writing characteristics. */
 import { setTimeout as wait } from 'node:timers/promises';
 
-import type { BleState, PermissionAnswer } from '../../src/platform/phoneProtocol.ts';
+import type { BleState, HotspotFlow, PermissionAnswer } from '../../src/platform/phoneProtocol.ts';
 import { createSpeakers, type SpeakerOptions } from './speakers/speakers.mts';
 import {
   getCharacteristics,
@@ -17,13 +17,20 @@ export interface BluetoothRadio {
   state: BleState | 'Unknown';
   /** Whether connecting succeeds, hangs until its timeout, or fails. */
   connect: 'works' | 'hangs' | 'fails';
+  /** Whether the phone finishes its search for the services of a module. */
+  discover: 'works' | 'hangs';
+  /** Whether modules accept that the app turns notifications on. */
+  notify: 'works' | 'fails';
   /** How a new module answers when it receives Wi-Fi credentials: 1 if it accepts them, 0 if it refuses them. */
   recv: 0 | 1;
 }
 
 /** The connection between a browser tab and a Bluetooth module. */
 interface Link {
+  /** The MTU that the app gets. */
   mtu: number;
+  /** How many bytes a notification holds. The module sends longer messages in parts. */
+  notificationSize: number;
   /**
    * Whether the app has requested the list of characteristics. The app can't use any characteristic before this
    * request.
@@ -41,6 +48,10 @@ interface Link {
 const toLongUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const toShortUuid = (uuid: string) =>
   /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1]!.toLowerCase() ?? uuid;
+/** The MTU that a simulated iPhone negotiates. Some real ones negotiate up to 293. */
+const IPHONE_MTU = 185;
+/** The name that is stored in each module. An iPhone shows it instead of the advertised one after a connection. */
+const STORED_NAME = 'BLE module';
 /** The longest delay that a timer supports, in ms. */
 const FOREVER = 2 ** 31 - 1;
 
@@ -49,6 +60,7 @@ export function simulateBluetooth(
   state: {
     bluetooth: BluetoothRadio;
     permissions: { bluetooth: PermissionAnswer };
+    system: HotspotFlow;
     scan: string[];
     speakers: SpeakerOptions;
     waiting: { bluetooth: boolean };
@@ -58,6 +70,8 @@ export function simulateBluetooth(
   /** The Bluetooth connections of each browser tab. The keys of the inner map are the ids of the modules. */
   const linksByTab = new Map<SendEvent, Map<string, Link>>();
   const scanningTabs = new Set<SendEvent>();
+  /** The ids of the modules to which the phone was connected at least once. */
+  const knownIds = new Set<string>();
 
   /**
    * The last notification of each module, by the module's id. The app gets the same bytes when it reads a
@@ -80,7 +94,8 @@ export function simulateBluetooth(
     for (const [sendEvent, links] of linksByTab) {
       const link = links.get(module.id);
       if (!link?.isNotifying) continue;
-      sendEvent('ble.value', createValueEvent(module, bytes));
+      for (let offset = 0; offset < bytes.length; offset += link.notificationSize)
+        sendEvent('ble.value', createValueEvent(module, bytes.subarray(offset, offset + link.notificationSize)));
       if (!link.hasReceivedValue) logOperation('heard', module.id);
       link.hasReceivedValue = true;
     }
@@ -149,7 +164,8 @@ export function simulateBluetooth(
       const { id, name } = module;
       if (name === NEW_MODULE_NAME && !state.waiting.bluetooth) return;
       const rssi = module.rssi + Math.round(3 * Math.sin(advertisementCount));
-      sendEvent('ble.seen', { id, name, localName: name, rssi });
+      const showsStoredName = state.system === 'iphone' && knownIds.has(id);
+      sendEvent('ble.seen', { id, name: showsStoredName ? STORED_NAME : name, localName: name, rssi });
     };
 
     const handlers: CallHandlers<'ble'> = {
@@ -188,13 +204,18 @@ export function simulateBluetooth(
         requireBluetoothReady();
         if (!succeeds) throw new Error(`Connecting to ${id} ${endsBeforeTimeout ? 'failed' : 'timed out'}`);
         const module = findModuleById(id)!;
+        const isIphone = state.system === 'iphone';
+        const negotiatedMtu = Math.min(isIphone ? IPHONE_MTU : mtu, module.mtu ?? 512);
         const link = {
-          mtu: Math.min(mtu, module.mtu ?? 512),
+          // An iPhone splits long writes by itself, so the app may send as much as Bluetooth allows.
+          mtu: isIphone ? 515 : negotiatedMtu,
+          notificationSize: negotiatedMtu - 3,
           isDiscovered: false,
           isNotifying: false,
           hasReceivedValue: false,
         };
         links.set(id, link);
+        knownIds.add(id);
         module.onLinked?.();
         return { mtu: link.mtu };
       },
@@ -208,6 +229,7 @@ export function simulateBluetooth(
       'ble.discover': async ({ id }) => {
         logOperation('discover', id);
         await wait(100);
+        if (state.bluetooth.discover === 'hangs') while (links.has(id)) await wait(100);
         requireLink(id).isDiscovered = true;
         const module = findModuleById(id)!;
         return Object.entries(getCharacteristics(module)).map(([use, uuid]) => ({
@@ -239,7 +261,9 @@ export function simulateBluetooth(
         return null;
       },
       'ble.notify': ({ id, service, characteristic, on }) => {
-        requireCharacteristic(id, service, characteristic, 'notifies').link.isNotifying = on;
+        const { link } = requireCharacteristic(id, service, characteristic, 'notifies');
+        if (on && state.bluetooth.notify === 'fails') throw new Error(`Module ${id} sends no notifications`);
+        link.isNotifying = on;
         logOperation(on ? 'notify' : 'stopNotify', id, characteristic);
         return null;
       },

@@ -79,7 +79,7 @@ const createInitialState = (): PhoneState => ({
   scan: moduleNamesInRange,
   speakers: defaultSpeakerOptions,
   background: false,
-  bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
+  bluetooth: { state: 'PoweredOn', connect: 'works', discover: 'works', notify: 'works', recv: 1 },
   lan: { address: '10.0.0.7', devices: [] },
   links: ['http', 'https', 'tel', 'mailto', 'app-settings', 'weixin'],
   wechat: { installed: true, code: 'sandbox-code', registering: null, authorising: null },

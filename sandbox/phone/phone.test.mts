@@ -150,6 +150,25 @@ test('the JSON speaker can have a small MTU, and another characteristic for noti
   expect((await app.nextEvent('ble.value')).characteristic).toBe(toLongUuid('a7f4'));
 });
 
+test('an iPhone gets long messages in parts, accepts long writes, and forgets the advertised name', async () => {
+  applyControl({ system: 'iphone', speakers: { mtu: 23 } });
+  const speaker = await connectToModule('Velmorax-App-26', 'a7f0', 'a7f3');
+  const value = encodeBase64('{"method":"getEq","id":1,"time":1}');
+  await app.call('ble.write', { ...speaker, characteristic: toLongUuid('a7f1'), value, response: true });
+  let text = '';
+  while (!text.endsWith('}}')) {
+    const part = decodeBase64((await app.nextEvent('ble.value')).value);
+    expect(part.length).toBeLessThanOrEqual(20);
+    text += part;
+  }
+  expect(JSON.parse(text)).toMatchObject({ method: 'eq' });
+  await app.call('ble.disconnect', { id: speaker.id });
+  await app.call('ble.scan', {});
+  expect(await app.nextEvent('ble.seen', ({ id, name }) => id === speaker.id && name !== 'Velmorax-App-26')).toEqual(
+    expect.objectContaining({ localName: 'Velmorax-App-26' }),
+  );
+});
+
 test('a hanging connection attempt ends at its timeout or when the app cancels it', async () => {
   applyControl({ bluetooth: { connect: 'hangs' } });
   await app.call('ble.scan', {});
