@@ -5,8 +5,10 @@
 import { afterEach, expect, jest, test } from '@jest/globals';
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { File } from 'expo-file-system';
+import * as localization from 'expo-localization';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
+import { runInAction } from 'mobx';
 import { useState } from 'react';
 import {
   AccessibilityInfo,
@@ -33,10 +35,12 @@ import { keyboard } from '../src/platform/input/keyboard';
 import { lan } from '../src/platform/network/lan';
 import { onPossibleDisconnect } from '../src/platform/network/onPossibleDisconnect';
 import { openNetworkSettings } from '../src/platform/network/openNetworkSettings';
+import { phone } from '../src/platform/phone';
 import { position } from '../src/platform/position';
 import { keyValue } from '../src/platform/storage/keyValue';
 import { startTimeout, delayCommand } from '../src/platform/timers';
 import { alerts, answerAlert } from '../src/shell/alerts';
+import { DateUtils } from '../src/shell/dates';
 import { setLanguage } from '../src/shell/i18n';
 import { bleCentral } from '../src/shell/links/BleCentral';
 import { ChartWebView } from '../src/widgets/charts/ChartWebView';
@@ -44,11 +48,12 @@ import { Field } from '../src/widgets/entry/Field';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Overlay } from '../src/widgets/overlay/Overlay';
 import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
-import { toast } from '../src/widgets/overlay/overlays';
+import { openScreens, toast } from '../src/widgets/overlay/overlays';
 import { Page } from '../src/widgets/Page';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 import { WheelColumn } from '../src/widgets/wheels/WheelColumn';
+import { watchTimeZone } from '../src/watchTimeZone';
 
 setLanguage('en');
 afterEach(() => void jest.useRealTimers());
@@ -116,6 +121,54 @@ test('the screen reader says each toast once, and only after the return if it ap
   await act(() => void jest.runOnlyPendingTimers());
   expect(takeAnnouncements()).toEqual(['Upgrade failed']);
 });
+
+test.each([
+  ['as soon as it needs an offset that is not cached', true, 0],
+  ['only after a restart', false, 1],
+])(
+  'after a flight, the app uses the new time zone, even if Hermes notices it %s',
+  async (_, noticesChange, restarts) => {
+    const restart = jest.spyOn(phone, 'restartApp').mockReturnValue();
+    const getCalendars = jest.spyOn(localization, 'getCalendars');
+    const changePhoneZone = (timeZone: string) => getCalendars.mockReturnValue([{ timeZone } as localization.Calendar]);
+    // Hermes compares its time zone with the phone's only for dates that aren't cached, and applies it from the next call
+    // on.
+    let [offset, nextOffset] = [-480, -480];
+    const cachedYears = new Set([new Date().getUTCFullYear()]);
+    jest.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) {
+      offset = nextOffset;
+      const year = this.getUTCFullYear();
+      if (noticesChange && !cachedYears.has(year)) nextOffset = -540;
+      cachedYears.add(year);
+      return offset;
+    });
+    jest.useFakeTimers({ doNotFake: ['performance'] });
+    const returnToApp = () => {
+      for (const state of ['background', 'active'] as const) emitAppState(state);
+      jest.advanceTimersByTime(1000);
+    };
+    const showScreen = (key: string) => runInAction(() => (openScreens.front = key));
+
+    changePhoneZone('Asia/Shanghai');
+    const stopWatching = watchTimeZone();
+    returnToApp();
+    expect(DateUtils.getTimezone()).toBe(8);
+    changePhoneZone('Asia/Tokyo');
+    showScreen('TimeClock-1');
+    returnToApp();
+    expect([DateUtils.getTimezone(), restart.mock.calls.length]).toEqual([noticesChange ? 9 : 8, 0]);
+    showScreen('WoDeSheBeiIndexScreen-1');
+    expect(restart).toHaveBeenCalledTimes(restarts);
+    stopWatching();
+
+    // After the restart, the app doesn't restart again for the same time zone, whatever Hermes says.
+    const stopWatchingAgain = watchTimeZone();
+    returnToApp();
+    expect(restart).toHaveBeenCalledTimes(restarts);
+    stopWatchingAgain();
+    jest.restoreAllMocks();
+  },
+);
 
 test('a socket receives only its own datagrams, and none after the system has closed it', async () => {
   const received: unknown[] = [];

@@ -6,11 +6,13 @@ import { preloadComponent } from './navigation/loadComponent';
 import { logUncaughtErrors } from './platform/logUncaughtErrors';
 import { AppStart } from './shell/AppStart';
 import { startReconnectCheck } from './shell/links/mqtt';
+import { watchTimeZone } from './watchTimeZone';
 
 logUncaughtErrors();
 // Screens change their state directly, without MobX actions.
 configure({ enforceActions: 'never' });
 startReconnectCheck();
+watchTimeZone();
 
 /** Loaded while the app waits for the network, so that the start-up screen closes sooner. */
 export const loadNavigation = () => import('./navigation/Navigation');
