@@ -142,6 +142,17 @@ test('the bars at the bottom make room for the open keyboard', async () => {
   expect(barCounts).toEqual([2, 0, 2]);
 });
 
+test('a screen reader reaches the handle that moves a category, and moves it', async () => {
+  navigation.navigate('FenLeiGuanLiScreen', {});
+  await screen.findByText('Add new classification');
+  await user.press(screen.getAllByTestId('header-button').at(-1)!);
+  const handle = await screen.findByRole('adjustable', { name: 'Home' });
+  const positions = [handle.props['aria-valuetext'] as string];
+  await fireEvent(handle, 'accessibilityAction', { nativeEvent: { actionName: 'decrement' } });
+  positions.push(screen.getByRole('adjustable', { name: 'Home' }).props['aria-valuetext'] as string);
+  expect(positions).toEqual(['1 / 4', '2 / 4']);
+});
+
 test('loads every `.native` file', async () => {
   const nativeFiles = readdirSync('src/platform', { recursive: true, encoding: 'utf8' }).filter(file =>
     /\.native\.tsx?$/.test(file),

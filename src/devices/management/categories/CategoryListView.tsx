@@ -88,13 +88,16 @@ const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassi
 /** Dragging the handle moves the row. Arrow keys and screen readers move the row by one position. */
 const DragHandle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
   const rows = screen.state.sheBeiFenLeiData;
+  const position = rows.findIndex(({ businessId }) => businessId === category.businessId) + 1;
   return (
     <Sortable.Handle>
       <View
         aria-label={category.name}
         aria-valuemin={1}
         aria-valuemax={rows.length}
-        aria-valuenow={rows.findIndex(({ businessId }) => businessId === category.businessId) + 1}
+        aria-valuenow={position}
+        // Without a text, iPhones would announce a percentage.
+        aria-valuetext={`${position} / ${rows.length}`}
         {...stepProps(direction => screen.moveRow(category.businessId, direction === 1 ? -1 : 1))}
         style={styles.handle}
       >
