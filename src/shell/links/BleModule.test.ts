@@ -182,7 +182,7 @@ test('for power supplies: finds the connected device by name, and sends and rece
   const lists = vi.fn();
   ble.monitorMessages(messages, undefined, lists);
   for (const text of ['', 'open', '[1]', '{"a":', `{"a":"${'x'.repeat(40_000)}"}`]) radio.sendNotification(text);
-  expect(console.warn).toHaveBeenCalledTimes(4);
+  expect(console.warn).toHaveBeenCalledOnce();
   expect(lists).toHaveBeenCalledExactlyOnceWith([1]);
   radio.sendNotification('{"method":"pw_return","name":"中"}');
   expect(messages).toHaveBeenCalledExactlyOnceWith({ method: 'pw_return', name: '中' });

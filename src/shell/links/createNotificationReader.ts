@@ -23,6 +23,7 @@ export function createNotificationReader<T>(
 ): (notification: string) => T | undefined {
   let parts: Uint8Array[] = [];
   let timeSinceLastPart = () => Infinity;
+  let hasLogged = false;
 
   function parseJoinedParts(): T | undefined {
     // The oldest parts may belong to a message whose end was lost. So try each part as the beginning.
@@ -44,7 +45,9 @@ export function createNotificationReader<T>(
     try {
       return parse(bytes);
     } catch (error) {
-      logUnreadable(error);
+      // Log only the first one, because a device may send all its messages in parts.
+      if (!hasLogged) logUnreadable(error);
+      hasLogged = true;
     }
     if (timeSinceLastPart() > maxPause) parts = [];
     timeSinceLastPart = startStopwatch();

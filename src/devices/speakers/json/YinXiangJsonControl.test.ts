@@ -245,11 +245,12 @@ describe('the connection', () => {
     expect(state.volume).toBe(5);
   });
 
-  test('subscribes again after both subscriptions have failed, and then handles each message once', async () => {
+  test('repairs itself if the phone does not know the services at first, and then handles each message once', async () => {
     const { radio, state, notify, loggedText } = openSpeaker();
-    radio.works.subscribe = false;
+    Object.assign(radio.works, { subscribe: false, write: false });
     await advanceTime(1000);
-    radio.works.subscribe = true;
+    expect(state.errText).toBe('');
+    Object.assign(radio.works, { subscribe: true, write: true });
     await advanceTime(5000);
     notify('state', { volume: 5 });
     expect([state.volume, loggedText().match(/收到/g)]).toEqual([5, ['收到']]);

@@ -134,15 +134,18 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   /**
    * Subscribes to the speaker's notifications and queries its state. Repeats this until the state arrives, because the
-   * phone may not know the speaker's services yet. Only the first attempt shows errors.
+   * phone may not know the speaker's services yet.
    */
-  private queryState(isRepeated = false): void {
+  private queryState(): void {
     const { link } = this;
     if (!this.needsState) return;
     if (!this.isSubscribed) this.subscribe();
     // The subscription starts a moment later. A reply before that would be lost.
-    link.runAfter(0, () => this.send(JsonCmd.getState(), !isRepeated));
-    link.runAfter(stateQueryInterval, () => this.queryState(true));
+    link.runAfter(0, () => {
+      const isShortEnough = this.send(JsonCmd.getState(), { showsWriteError: false });
+      if (!isShortEnough) this.needsState = false;
+    });
+    link.runAfter(stateQueryInterval, () => this.queryState());
   }
 
   private subscribe(): void {
@@ -170,19 +173,21 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.navigation.close();
   }
 
-  private send(request: string, showsErrors = true): void {
-    if (!this.link.id) return;
+  /** Returns false if the request is too long for the connection. */
+  private send(request: string, { showsWriteError = true } = {}): boolean {
+    if (!this.link.id) return true;
     const length = byteLengthOf(request);
     const limit = maxPayloadBytes(this.mtu);
     if (length > limit) {
       console.log('JSON 超过单帧上限:', length, '>', limit, stringifyForLog(JSON.parse(request)));
-      if (showsErrors) this.showError(keepChinese(`报文超过 ${limit} 字节`));
-      return;
+      this.showError(keepChinese(`报文超过 ${limit} 字节`));
+      return false;
     }
     this.link.writeBase64(encodeMessage(request)).catch((error: unknown) => {
       console.log('JSON 写入失败:', error);
-      if (showsErrors) this.showError(keepChinese('写入失败，请重试'));
+      if (showsWriteError) this.showError(keepChinese('写入失败，请重试'));
     });
+    return true;
   }
 
   private showError(text: string): void {
