@@ -44,7 +44,7 @@ const images = {
 const extensions = ['.web.tsx', '.web.ts', '.web.mjs', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
 // Packages that unit tests don't load, because only phones or the build need them.
 const unusedPackages =
-  /^(react-native|react-native-(ble-manager|permissions|webview)|expo-(build-properties|secure-store|splash-screen)|@expo\/.*)$/;
+  /^(react-native|react-native-(ble-manager|permissions|webview)|expo-(build-properties|keep-awake|secure-store|splash-screen)|@expo\/.*)$/;
 // Vite bundles the browser versions of these packages once, into node_modules/.vite. So no native module needs a mock.
 const include = [
   ...Object.keys(app.dependencies).filter(name => /react|expo|mobx/.test(name) && !unusedPackages.test(name)),

@@ -4,6 +4,7 @@
  */
 import { afterEach, expect, jest, test } from '@jest/globals';
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { requireNativeModule } from 'expo';
 import { File } from 'expo-file-system';
 import * as localization from 'expo-localization';
 import sharing from 'expo-sharing/build/SharingNativeModule';
@@ -31,6 +32,7 @@ import { PhoneSettingsPrompt } from '../src/devices/kit/phone/PhoneSettingsPromp
 import { TestConsole } from '../src/devices/speakers/console/TestConsole';
 import { YinXiangJsonControl } from '../src/devices/speakers/json/YinXiangJsonControl';
 import { clipboard } from '../src/platform/clipboard';
+import { keepDisplayOn } from '../src/platform/display/keepDisplayOn';
 import { keyboard } from '../src/platform/input/keyboard';
 import { lan } from '../src/platform/network/lan';
 import { onPossibleDisconnect } from '../src/platform/network/onPossibleDisconnect';
@@ -183,6 +185,24 @@ test('a socket receives only its own datagrams, and none after the system has cl
     PhoneNet.emit('onLost', { socket });
   }
   expect(received).toEqual([[1, 2, 255], '10.0.0.9', 'lost']);
+});
+
+test('keeps the display on until all operations have ended, also if the window was closed during an earlier one', async () => {
+  const { display } = requireNativeModule<{ display: { staysOn: boolean; hasWindow: boolean } }>('ExpoKeepAwake');
+  for (const hasWindow of [false, true]) {
+    const releases = [keepDisplayOn(), keepDisplayOn()];
+    await wait();
+    expect(display.staysOn).toBe(true);
+    releases[0]!();
+    releases[0]!();
+    await wait();
+    expect(display.staysOn).toBe(true);
+    display.hasWindow = hasWindow;
+    releases[1]!();
+    await wait();
+    if (!hasWindow) Object.assign(display, { hasWindow: true, staysOn: false });
+    expect(display.staysOn).toBe(false);
+  }
 });
 
 test('opens the network settings, copies a text, and knows whether the position is available', async () => {

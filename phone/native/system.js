@@ -1,4 +1,4 @@
-/** Mocks the system's version, permissions, clipboard and location, and the libraries whose views are native. */
+/** Mocks the system's version, permissions, clipboard, location and display, and the libraries whose views are native. */
 const { Platform } = require('react-native');
 
 const { mockExpoModule, mockNativeModule } = require('../mockNativeModules');
@@ -17,6 +17,29 @@ jest.mock('../../node_modules/expo-location/build/ExpoLocation', () => globalThi
 mockExpoModule('ExpoLocation', {
   getForegroundPermissionsAsync: async () => ({ granted: true }),
   hasServicesEnabledAsync: async () => true,
+});
+jest.mock('../../node_modules/expo-keep-awake/build/ExpoKeepAwake', () => globalThis.expo.modules.ExpoKeepAwake);
+const display = {
+  staysOn: false,
+  /** False after the back key has closed the app's window on Android. The app's JavaScript continues to run then. */
+  hasWindow: true,
+};
+const displayTags = new Set();
+const requireWindow = () => {
+  if (Platform.OS === 'android' && !display.hasWindow) throw new Error('The current activity is no longer available');
+};
+// Like the library, this changes the display only for the first tag and after the last one.
+mockExpoModule('ExpoKeepAwake', {
+  display,
+  async activate(tag) {
+    requireWindow();
+    if (!displayTags.size) display.staysOn = true;
+    displayTags.add(tag);
+  },
+  async deactivate(tag) {
+    requireWindow();
+    if (displayTags.delete(tag) && !displayTags.size) display.staysOn = false;
+  },
 });
 Object.defineProperty(Platform, 'Version', { value: phoneVersion });
 jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default);

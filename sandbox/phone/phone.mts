@@ -111,6 +111,13 @@ export function simulatePhone(context: PhoneContext) {
   const position: CallHandlers<'position'> = {
     'position.available': () => state.position && state.permissions.location === 'granted',
   };
+  let isDisplayKeptOn = false;
+  const display: CallHandlers<'display'> = {
+    'display.keepOn': ({ on }) => {
+      isDisplayKeptOn = on;
+      return null;
+    },
+  };
   const clipboard: CallHandlers<'clipboard'> = {
     'clipboard.set': ({ text }) => {
       context.log({ kind: 'clipboard', text });
@@ -160,6 +167,7 @@ export function simulatePhone(context: PhoneContext) {
         ...wifi.handlers,
         ...http,
         ...position,
+        ...display,
         ...clipboard,
         ...permissions,
         ...links,
@@ -218,6 +226,7 @@ export function simulatePhone(context: PhoneContext) {
       ports: lan.getOpenPorts(),
       ...bluetooth.getResourcesInUse(),
       camera: camera.isOn(),
+      keepsDisplayOn: isDisplayKeptOn,
     }),
 
     /** Disconnects all browser tabs. After a reset of the sandbox, the tabs connect to the new simulated phone. */

@@ -1,6 +1,7 @@
 /** The base class of all screens. A closed screen has no timers or listeners, and ignores late responses. */
 import { observable } from 'mobx';
 
+import { keepDisplayOn } from '../platform/display/keepDisplayOn';
 import {
   runEvery,
   runAfter,
@@ -176,6 +177,13 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const elapsed = startStopwatch();
     show(seconds);
     return this.runEvery(1000, () => show(Math.max(seconds - Math.floor(elapsed() / 1000), 0)));
+  }
+  /**
+   * Keeps the display on until the returned function is called or the screen closes. Use it for long operations: when
+   * the display turns off, phones suspend the app. The operation needs a timeout.
+   */
+  keepDisplayOn(): () => void {
+    return this.addCleanup(keepDisplayOn());
   }
   listen<E extends EventName>(name: E, listener: (payload: AppEvents[E]) => unknown): () => void {
     const subscription = addListener(name, listener as never);

@@ -100,6 +100,8 @@ export interface PhoneCalls {
 
   /** Whether the app can get the phone's position. False without the permission or while location services are off. */
   'position.available': [Record<string, never>, boolean];
+  /** Keeps the display on, or allows the phone again to turn it off. */
+  'display.keepOn': [{ on: boolean }, null];
   'clipboard.set': [{ text: string }, null];
   /** Turns the code scanner and its light on or off. Scanned codes arrive as "camera.code" events. */
   'camera.read': [{ on: boolean; torch?: boolean }, null];

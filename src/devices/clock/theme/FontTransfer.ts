@@ -75,6 +75,8 @@ export class FontTransfer {
   /** Whether the list of font packs was loaded from the manufacturer's server. */
   fontInit = false;
   private stopCountdown?: () => void;
+  /** Lets the display turn off again. Set while the app itself transfers the files. */
+  private releaseDisplay?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -108,6 +110,7 @@ export class FontTransfer {
    */
   endTransfer(toast?: string): void {
     this.stopCountdown?.();
+    this.releaseDisplay?.();
     this.state.transfer = undefined;
     this.screen.toast(toast);
   }
@@ -136,6 +139,7 @@ export class FontTransfer {
   /** Downloads each file and uploads it to the clock. */
   private async runFontHttpChain(transfer: Transfer, ip: string): Promise<void> {
     this.state.transport = 'http';
+    this.releaseDisplay = this.screen.keepDisplayOn();
     for (let index = 0; index < fontFileCount; index++) {
       const isStored = await this.transferOneFont(transfer, index, ip).catch(() => false);
       if (this.state.transfer !== transfer) return;

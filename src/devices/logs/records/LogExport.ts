@@ -94,7 +94,8 @@ export class LogExport {
       this.state.exportSize = rows.length;
     };
     const query = { ...filter, line: 100, reverse: true, date: new Date().toUTCString() };
-    const result = await getAllLogPages(query, addRows, shouldContinue);
+    const releaseDisplay = this.screen.keepDisplayOn();
+    const result = await getAllLogPages(query, addRows, shouldContinue).finally(releaseDisplay);
     if (!shouldContinue() || result.kind === 'stopped') return waitForever();
     if (result.kind === 'refused') alertRefusal(result.answer);
     if (result.kind !== 'failed') return rows;

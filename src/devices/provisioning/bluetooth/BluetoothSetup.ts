@@ -64,8 +64,8 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   private hasReported = false;
   /** Whether `showCategoryOnce` has run before the device was saved, and after that. */
   private readonly hasShownCategory = { beforeSaving: false, afterSaving: false };
-  /** Functions that stop the timers of the wait until the device is online. */
-  private onlineWaitTimers: (() => void)[] = [];
+  /** Functions that stop the timers of the wait until the device is online, and let the display turn off again. */
+  private onlineWaitCleanups: (() => void)[] = [];
 
   protected override onOpen(): void {
     if (this.mac) this.link.open();
@@ -147,7 +147,8 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     this.isSaved = true;
     this.replaceLastProgressLine('保存产品信息到云端成功', '等待设备联网加载');
     this.queryOnline();
-    this.onlineWaitTimers = [
+    this.onlineWaitCleanups = [
+      this.keepDisplayOn(),
       this.countDown(onlineTimeoutSeconds, secondsLeft => (state.countdown = secondsLeft)),
       this.startTimeout(onlineTimeoutSeconds * 1000, () => this.finishOnlineWait('等待设备联网失败')),
     ];
@@ -177,11 +178,11 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     this.hasReported = true;
     if (!isOfflineReport(message)) this.finishOnlineWait('等待设备联网成功');
     else if (isFirstReport && !this.state.lianJieWanCheng)
-      this.onlineWaitTimers.push(this.runEvery(onlineQueryInterval, () => this.queryOnline()));
+      this.onlineWaitCleanups.push(this.runEvery(onlineQueryInterval, () => this.queryOnline()));
   }
 
   private finishOnlineWait(line: TextKey): void {
-    for (const stop of this.onlineWaitTimers.splice(0)) stop();
+    for (const stop of this.onlineWaitCleanups.splice(0)) stop();
     this.replaceLastProgressLine(line);
     this.state.lianJieWanCheng = true;
   }

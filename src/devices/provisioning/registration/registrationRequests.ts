@@ -51,11 +51,18 @@ export const createNewCategoryEndpoint = (name: string, quote: Quote): Endpoint 
  *
  * The device list reloads when the screen closes. If the response arrives after that, the list reloads again.
  */
-export function createUserDevice(screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> {
+export async function createUserDevice(
+  screen: Screen,
+  device: NewDevice,
+  quote: Quote,
+): Promise<ApiResult | undefined> {
   const text = formatRegistration(device, quote);
-  return screen.sendRequest({ ...registrationEndpoint, text }, {}, lateAnswer => {
+  const releaseDisplay = screen.keepDisplayOn();
+  const answer = await screen.sendRequest({ ...registrationEndpoint, text }, {}, lateAnswer => {
     if (lateAnswer.success) emit('refSheBeiFenLei');
   });
+  releaseDisplay();
+  return answer;
 }
 
 /**

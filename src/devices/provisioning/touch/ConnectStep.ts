@@ -79,6 +79,7 @@ export class ConnectStep extends RegistrationStep {
     if (connection?.is5G) return this.toast(t('请切换到24GHz'));
     const { wifiSSID = '', wifiPassword = '' } = this.params;
     this.state.isLianJieZhong = true;
+    const releaseDisplay = this.keepDisplayOn();
     try {
       this.macAddress = await Smartconfig.startEspTouch(wifiSSID, anyBssid, wifiPassword);
       await new Promise<void>(resolve => this.delayCommand(300, resolve));
@@ -90,6 +91,7 @@ export class ConnectStep extends RegistrationStep {
       Smartconfig.stopEspTouch();
     } finally {
       this.state.isLianJieZhong = false;
+      releaseDisplay();
     }
   }
 }
