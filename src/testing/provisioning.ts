@@ -6,6 +6,7 @@ import { afterEach, vi } from 'vitest';
 
 import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { permissions } from '../platform/permissions';
+import { position } from '../platform/position';
 import type { HotspotFlow, PermissionAnswer, PermissionName } from '../platform/phoneProtocol';
 import { wifi } from '../platform/network/wifi';
 import { alerts } from '../shell/alerts';
@@ -39,11 +40,13 @@ export function setUpProvisioningTest() {
     band: '2.4' as '2.4' | '5',
     system: 'android' as HotspotFlow,
     permission: 'granted' as PermissionAnswer,
+    isLocationOn: true,
     /** The only permission that the user refuses. */
     refusedPermission: undefined as PermissionName | undefined,
   };
   vi.spyOn(wifi, 'getCurrentNetwork').mockImplementation(async () => ({ ...phone }));
   vi.spyOn(wifi, 'getHotspotFlow').mockImplementation(async () => phone.system);
+  vi.spyOn(position, 'isAvailable').mockImplementation(async () => phone.isLocationOn);
   vi.spyOn(permissions, 'request').mockImplementation(async names =>
     names.map(name => (name === phone.refusedPermission ? 'denied' : phone.permission)),
   );

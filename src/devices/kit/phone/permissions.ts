@@ -42,6 +42,16 @@ const explainBluetoothPermission = (): Promise<boolean> =>
 export const bluetoothNeedsLocation = (requiredPermissions: readonly PermissionName[] = permissions.forBluetooth) =>
   requiredPermissions.includes('location');
 
+/** Resolves to whether the phone's location is available. If not, asks the user to switch it on. */
+export async function ensureLocationIsOn(): Promise<boolean> {
+  if (await position.isAvailable()) return true;
+  alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
+    { text: t('WODESHEBEI取消') },
+    { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
+  ]);
+  return false;
+}
+
 /**
  * Phones that need the location permission find no Bluetooth devices while their location is switched off. This function then
  * asks the user to switch it on, and resolves to `false`.
@@ -51,12 +61,7 @@ export async function ensureLocationForBluetooth(): Promise<boolean> {
   if (!(await requestPermissions(['location']))) return false;
   // A search that started before the permission was granted would still find nothing.
   bleCentral.restartScan();
-  if (await position.isAvailable()) return true;
-  alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
-    { text: t('WODESHEBEI取消') },
-    { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
-  ]);
-  return false;
+  return ensureLocationIsOn();
 }
 
 export const openAppSettings = (): void =>

@@ -6,7 +6,7 @@ import { observableState } from '../../../navigation/Screen';
 import { wifi } from '../../../platform/network/wifi';
 import type { PermissionName } from '../../../platform/phoneProtocol';
 import { t, type TextKey } from '../../../shell/i18n';
-import { requestPermissions } from '../../kit/phone/permissions';
+import { ensureLocationIsOn, requestPermissions } from '../../kit/phone/permissions';
 import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
 import type { HotspotParams } from '../hotspot/HotspotSetup';
 import { compatibilityMode } from '../params';
@@ -59,8 +59,10 @@ export class ConnectStep extends RegistrationStep {
   }
 
   private async openHotspotSetup(): Promise<void> {
-    const route = (await wifi.getHotspotFlow()) === 'iphone' ? 'IosApScreen' : 'AndroidApScreen';
-    if (!this.isOpen) return;
+    const isIphone = (await wifi.getHotspotFlow()) === 'iphone';
+    // Android doesn't reveal the network's name while the location is off, so the app couldn't recognize the hotspot.
+    const isReady = isIphone || (await ensureLocationIsOn());
+    if (!isReady || !this.isOpen) return;
     const { wifiSSID = '', wifiPassword = '', returnData = null } = this.params;
     const params: HotspotParams = {
       ...this.naming.nameAndCategory,
@@ -69,7 +71,7 @@ export class ConnectStep extends RegistrationStep {
       returnData,
       returnToWifiForm: () => this.navigation.close(),
     };
-    this.navigation.navigate(route, params);
+    this.navigation.navigate(isIphone ? 'IosApScreen' : 'AndroidApScreen', params);
   }
 
   /** "Connect the module": sends the Wi-Fi settings by Touch, and registers the module that replies. */

@@ -170,7 +170,8 @@ test.each([
   ['a refused permission', 2, { permission: 'denied' }, 'dialog'],
   ['a refused permission for nearby devices', 2, { refusedPermission: 'nearbyWifi' }, 'dialog'],
   ['Android', 2, {}, 'AndroidApScreen'],
-  ['an iPhone', 2, { system: 'iphone' }, 'IosApScreen'],
+  ['Android while the location is off', 2, { isLocationOn: false }, 'alert'],
+  ['an iPhone', 2, { system: 'iphone', isLocationOn: false }, 'IosApScreen'],
 ])(
   'with %s in mode %i, a tap on the start button opens or shows the right thing',
   async (_, tianJiaSheBeiModel, phone, outcome) => {
@@ -179,6 +180,7 @@ test.each([
     );
     const seen = [
       takeToast() && 'toast',
+      alertMessages().includes(t('请先打开位置信息')) && 'alert',
       screen.phoneSettingsPrompt.state.requestLocationVissable && 'dialog',
       socket.bursts.length && 'run',
       ...navigation.openedRoutes.map(([route]) => route),

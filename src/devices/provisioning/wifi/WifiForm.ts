@@ -59,7 +59,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     // On an iPhone, continue without the permissions: the alert below explains why the name is missing.
     if (!isGranted && (await wifi.getHotspotFlow()) !== 'iphone') return;
     await this.fillInCurrentNetwork();
-    if (!this.originWifi) this.offerWifiSettings(await this.findMissingSsidReason());
+    if (!this.originWifi) this.offerSettings(await this.findMissingSsidReason());
   }
 
   private async fillInCurrentNetwork(): Promise<void> {
@@ -88,11 +88,14 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (!this.state.nowWiFi) this.state.nowWiFi = this.originWifi || unconnectedText();
   }
 
-  private offerWifiSettings(reason: TextKey): void {
+  private offerSettings(reason: TextKey): void {
     if (!this.isOpen || !this.navigation.isFocused()) return;
     alert(t('WODESHEBEI提醒'), t(reason), [
       { text: t('WODESHEBEI取消') },
-      { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('wifi') },
+      {
+        text: t('WODESHEBEI立即设置'),
+        onPress: () => openNetworkSettings(reason === 'WIFIPEIZHI连接位置' ? 'location' : 'wifi'),
+      },
     ]);
   }
 
