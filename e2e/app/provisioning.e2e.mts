@@ -40,10 +40,11 @@ async function openList() {
       }
       await page.getByTestId('start').click();
     },
-    waitUntilConnectionsAreReleased: () =>
-      soon(async () =>
-        expect(await person.phoneHolds()).toMatchObject({ ssid: 'Home', bound: false, ports: [], links: [] }),
-      ),
+    waitUntilPhoneIsReleased: () =>
+      soon(async () => {
+        const released = { ssid: 'Home', bound: false, ports: [], links: [], keepsDisplayOn: false };
+        expect(await person.phoneHolds()).toMatchObject(released);
+      }),
     async testRelay(mac: string, name: string) {
       const tile = page.getByTestId(`tile-${mac}`);
       await tile.getByText(name, { exact: true }).waitFor();
@@ -81,7 +82,7 @@ test.concurrent('by Touch: with a wrong password, the search for the device time
   await person.enterPassword(wrongPassword);
   await person.enterNameAndStart('Porch');
   await person.page.getByText('Connection timed out').waitFor({ timeout: 90_000 });
-  await person.waitUntilConnectionsAreReleased();
+  await person.waitUntilPhoneIsReleased();
   expect(await person.findLeaksAndErrors()).toEqual([]);
 });
 
@@ -99,7 +100,7 @@ test.concurrent('by Touch: two devices can be added to a new category, and the a
   await person.testRelay('A4:C1:38:00:06:A1', 'Porch \\ 灯');
   await person.testRelay('A4:C1:38:06:01:A1', 'Gate');
   expect(await page.getByTestId(/^tile-/).count()).toBe(2);
-  await person.waitUntilConnectionsAreReleased();
+  await person.waitUntilPhoneIsReleased();
 
   await page.reload();
   await person.chooseMethod('touch');
@@ -130,7 +131,7 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
     await person.tap('OK');
     await holds(person.field('PASSWORD:'), wrongPassword);
     if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
-    await person.waitUntilConnectionsAreReleased();
+    await person.waitUntilPhoneIsReleased();
 
     await person.enterPassword(rightPassword);
     await holds(person.field('Custom device name'), 'Pump');
@@ -138,11 +139,35 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
     await joinHotspotManually();
     await page.getByTestId('hotspot-progress').waitFor();
     await person.button('Back to home page').click(longTimeout);
-    await person.waitUntilConnectionsAreReleased();
+    await person.waitUntilPhoneIsReleased();
     await person.testRelay('A4:C1:38:00:06:A2', 'Pump');
     expect(await person.findLeaksAndErrors()).toEqual([]);
   },
 );
+
+test.concurrent('through the hotspot, on an iPhone that hides network names: a device is added as soon as the user has allowed access to the local network', async () => {
+  const person = await openList();
+  const { page } = person;
+  await person.phone({ system: 'iphone', wifi: { hidden: true, localNetwork: false } });
+  await person.chooseMethod('hotspot');
+  await person.tap('Next');
+  await person.confirmBlinkingLight();
+  await person.tap('Cancel');
+  await person.fill('WIFI:', 'Home');
+  await person.fill('PASSWORD:', rightPassword);
+  await person.tap('Next step');
+  await person.enterNameAndStart('Pump');
+  await soon(async () => {
+    const exchanges = (await person.log()).filter(({ url }) => url?.startsWith('http://192.168.0.1/config'));
+    expect(exchanges.length).toBeGreaterThan(1);
+  });
+  await person.phone({ wifi: { localNetwork: true } });
+  await page.getByTestId('hotspot-progress').waitFor();
+  await person.button('Back to home page').click(longTimeout);
+  await person.waitUntilPhoneIsReleased();
+  await person.testRelay('A4:C1:38:00:06:A2', 'Pump');
+  expect(await person.findLeaksAndErrors()).toEqual([]);
+});
 
 test.concurrent('over Bluetooth: a device can be added after the module has refused the data, and after it has not come online', async () => {
   const person = await openList();
@@ -158,7 +183,7 @@ test.concurrent('over Bluetooth: a device can be added after the module has refu
       await person.tap(name);
       await person.button('Next track').waitFor(longTimeout);
       await person.back();
-      await person.waitUntilConnectionsAreReleased();
+      await person.waitUntilPhoneIsReleased();
     }
     await person.tap('velmorax-5c');
   };
@@ -174,7 +199,7 @@ test.concurrent('over Bluetooth: a device can be added after the module has refu
   await page.getByTestId('start').click();
   await waitForProgress('F', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.waitUntilConnectionsAreReleased();
+  await person.waitUntilPhoneIsReleased();
 
   // First connects to two speakers, because the app uses the same Bluetooth client for new modules and JSON speakers.
   await chooseModule('Velmorax-App-12', 'Velmorax-App-26');
@@ -182,7 +207,7 @@ test.concurrent('over Bluetooth: a device can be added after the module has refu
   await person.enterNameAndStart("Tom's lamp", "Tom's room");
   await waitForProgress('S', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.waitUntilConnectionsAreReleased();
+  await person.waitUntilPhoneIsReleased();
   await person.testRelay('A4:C1:38:06:01:5C', "Tom's lamp");
   expect(await person.findLeaksAndErrors()).toEqual([]);
 });
@@ -219,6 +244,6 @@ test.concurrent('the screens that no button opens work when their route is opene
   await person.tap('Start Connecting');
   await page.getByTestId('way-touch').waitFor({ state: 'detached' });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  await person.waitUntilConnectionsAreReleased();
+  await person.waitUntilPhoneIsReleased();
   expect(person.errors).toEqual([]);
 });

@@ -7,7 +7,7 @@ import type { HttpFailure } from '../../src/platform/phoneProtocol.ts';
 import { createSiteRoutes } from '../sites/siteRoutes.mts';
 import type { HttpResponse, HttpRequest } from '../types.mts';
 import type { CallHandlers, PhoneContext } from './types.mts';
-import { HOTSPOT_SSID, type Wifi } from './wifi.mts';
+import { HOTSPOT_SSID, type Wifi, type WifiState } from './wifi.mts';
 
 /** Responds to an HTTP request. Returns `undefined` if there is no response. */
 export type HttpServer = (request: HttpRequest) => HttpResponse | undefined | Promise<HttpResponse>;
@@ -25,7 +25,7 @@ const formatBody = (body: unknown) => (typeof body === 'string' ? body : (JSON.s
 
 export function simulateHttp(
   context: PhoneContext,
-  state: { ssid: string | null },
+  state: WifiState,
   wifi: Wifi,
   handleHotspotRequest: HttpServer,
 ): CallHandlers<'http'> {
@@ -36,6 +36,7 @@ export function simulateHttp(
   };
 
   function findServer(host: string): HttpServer | undefined {
+    if (LOCAL_ADDRESS.test(host) && !state.wifi.localNetwork) return undefined;
     if (state.ssid === HOTSPOT_SSID) {
       const isModule = host === MODULE_ADDRESS && wifi.canReachHotspot();
       return isModule ? handleHotspotRequest : undefined;

@@ -7,6 +7,7 @@ import { settings } from '../../src/shell/settings.ts';
 import { REPORTING_TIMEOUT } from '../devices/device.mts';
 import { parseMessage } from '../devices/parts/parseMessage.mts';
 import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
+import type { WifiState } from './wifi.mts';
 
 export interface LanDevice {
   /** The MAC address of the device. */
@@ -25,7 +26,7 @@ export interface LanDevice {
 
 export function simulateLan(
   { log, devices }: PhoneContext,
-  state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } },
+  state: WifiState & { lan: { address: string; devices: LanDevice[] } },
 ) {
   /** After the phone has left the network of a socket (`isCutOff`), the socket can receive, but no longer send. */
   const sockets = new Map<number, { port: number; sendEvent: SendEvent; isCutOff?: boolean }>();
@@ -93,7 +94,8 @@ export function simulateLan(
     };
     const requireNetwork = (socket: number) => {
       const openSocket = requireSocket(socket);
-      if (state.ssid === null || openSocket.isCutOff) throw new Error('The network cannot be reached');
+      const isReachable = state.ssid !== null && state.wifi.localNetwork && !openSocket.isCutOff;
+      if (!isReachable) throw new Error('The network cannot be reached');
       return openSocket;
     };
     const handlers: CallHandlers<'lan'> = {

@@ -64,7 +64,7 @@ const createInitialState = (): PhoneState => ({
   ssid: 'Home',
   band: '2.4',
   system: 'android',
-  wifi: { password: null, hidden: false, failingJoins: 0 },
+  wifi: { password: null, hidden: false, failingJoins: 0, localNetwork: true },
   waiting: { touch: true, hotspot: true, bluetooth: true },
   odd: { touch: null, prdt: null, wificfg: null },
   position: true,

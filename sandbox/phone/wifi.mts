@@ -23,6 +23,11 @@ export interface WifiState {
     hidden: boolean | string;
     /** How many of the app's next attempts to join a network will fail. */
     failingJoins: number;
+    /**
+     * Whether the app may use the local network. If this is false, all its requests to devices there fail, as on an
+     * iPhone that still asks the user for this permission.
+     */
+    localNetwork: boolean;
   };
 }
 
@@ -30,7 +35,11 @@ export type Wifi = ReturnType<typeof simulateWifi>;
 
 export function simulateWifi(
   { log }: PhoneContext,
-  state: WifiState & { permissions: { location: PermissionAnswer }; waiting: { hotspot: boolean } },
+  state: WifiState & {
+    position: boolean;
+    permissions: { location: PermissionAnswer };
+    waiting: { hotspot: boolean };
+  },
 ) {
   let homeSsid = state.ssid!;
   /**
@@ -58,12 +67,17 @@ export function simulateWifi(
   };
   const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
-  /** Returns the network name that the phone's system shows to the app. Null if the system hides the name. */
+  /**
+   * Returns the network name that the phone's system shows to the app. Null if the system hides the name. An iPhone always
+   * shows the name of a network that the app has joined.
+   */
   const getVisibleSsid = () => {
     const { hidden } = state.wifi;
+    const hasAppJoined = networkRequest?.joins && networkRequest.granted;
+    if (state.system === 'iphone' && hasAppJoined) return state.ssid;
     if (hidden === true) return null;
     if (hidden) return hidden;
-    return state.permissions.location === 'granted' ? state.ssid : null;
+    return state.position && state.permissions.location === 'granted' ? state.ssid : null;
   };
   const getVisibleBand = () => {
     if (state.system === 'iphone') return null;
@@ -115,9 +129,17 @@ export function simulateWifi(
       if (ssid !== homeSsid || typeof password !== 'string') return false;
       return state.wifi.password === null || state.wifi.password === password;
     },
-    /** Call this when the module turns its hotspot off. The phone then returns to the home network. */
+    /**
+     * Call this when the module turns its hotspot off. The phone then returns to the home network. Android does this only
+     * after the app has ended the network request with which the phone had joined the hotspot.
+     */
     removeHotspot() {
       if (state.ssid !== HOTSPOT_SSID) return;
+      const isRequested = networkRequest?.joins && networkRequest.granted;
+      if (state.system === 'android' && isRequested) {
+        state.ssid = null;
+        return;
+      }
       state.ssid = homeSsid;
       if (networkRequest?.joins) networkRequest = undefined;
     },

@@ -83,7 +83,7 @@ describe('new modules', () => {
     const requestInternet = () => sandbox.sendHttpRequest(`${sandbox.url}/velmconfig/default.json?v=1`);
     const mac = 'A4:C1:38:00:06:A2';
 
-    test('refuses a wrong password, and disappears after the right one', async () => {
+    test('refuses a wrong password, and disappears after the right one. Android then waits until the app releases it', async () => {
       await sandbox.postControl('phone', { wifi: { password: 'a+"\\密' } });
       await expect(sendCredentials('')).rejects.toThrow(/^network$/);
       await expect(joinHotspot('00000000')).rejects.toThrow('refused');
@@ -92,6 +92,8 @@ describe('new modules', () => {
       expect(await sendCredentials('wrong')).toEqual({ success: false, result: { mac } });
       expect(await sendCredentials('a+"\\密')).toEqual({ success: true, result: { mac } });
       await passFourSeconds();
+      expect(await sandbox.fetchState('phone')).toMatchObject({ ssid: null, bound: true });
+      await sandbox.phoneTab.call('wifi.leave', {});
       expect(await sandbox.fetchState('phone')).toMatchObject({ ssid: 'Home', bound: false });
       expect((await requestInternet()).status).toBe(200);
       expect(await isOnline(mac)).toBe(true);

@@ -4,6 +4,7 @@
  */
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
+import { appUnfocused } from '../../../platform/appState';
 import { clipboard } from '../../../platform/clipboard';
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import { wifi } from '../../../platform/network/wifi';
@@ -21,7 +22,8 @@ import { type ModuleAnswer, probeInternet, sendCredentials } from './hotspotRequ
 interface PlatformFlow {
   /**
    * How the app joins the hotspot. With "retried", it tries up to four times, and leaves the previous network before
-   * each attempt. With "once", there is one attempt, and after 15 s the user sees how to join manually in any case.
+   * each attempt. With "once", there is one attempt, and after `joinSeconds` the user sees how to join manually in any
+   * case.
    */
   joinMode: 'retried' | 'once';
   /**
@@ -29,8 +31,11 @@ interface PlatformFlow {
    * internet.
    */
   bindsNetwork: boolean;
-  /** Whether an alert says that the module hasn't responded. */
-  alertsOnFailedExchange: boolean;
+  /**
+   * What happens if the module doesn't respond. With "alert", the user can send the Wi-Fi settings again. An iPhone uses
+   * "repeat": requests fail while it asks the user whether the app may use the local network.
+   */
+  onFailedExchange: 'alert' | 'repeat';
   /** The delay between the successful check of the internet access and the registration, in ms. */
   registrationDelay: number;
   openSettings: () => void;
@@ -39,7 +44,7 @@ interface PlatformFlow {
 export const androidFlow: PlatformFlow = {
   joinMode: 'retried',
   bindsNetwork: true,
-  alertsOnFailedExchange: true,
+  onFailedExchange: 'alert',
   registrationDelay: 3000,
   openSettings: () => openNetworkSettings('wifi'),
 };
@@ -47,7 +52,7 @@ export const androidFlow: PlatformFlow = {
 export const iphoneFlow: PlatformFlow = {
   joinMode: 'once',
   bindsNetwork: false,
-  alertsOnFailedExchange: false,
+  onFailedExchange: 'repeat',
   registrationDelay: 1000,
   openSettings: openAppSettings,
 };
@@ -64,10 +69,19 @@ export interface HotspotParams extends Omit<NetworkParams, 'tianJiaSheBeiModel'>
 
 export const countdownSeconds = 180;
 const maxJoinAttempts = 4;
+/** See `joinMode`. The time in which the phone asks the user something doesn't count. */
+const joinSeconds = 15;
+/** The delay before the Wi-Fi settings are sent again, in ms. */
+const exchangeRetryDelay = 2000;
 /** The time between two checks of the phone's Wi-Fi network, in ms. */
 const pollInterval = 1000;
 /** The delay before a failed check of the internet access or a lost registration is repeated, in ms. */
 const probeRetryDelay = 1000;
+/**
+ * After this number of polls, a network whose name is unknown counts as another network than the hotspot. Some iPhones
+ * never reveal the name, but it is also unknown for some seconds while the phone changes networks.
+ */
+const unknownSsidPollCount = 10;
 /** After this number of polls, a toast suggests what to do if the phone is still not back on another network. */
 const warningPollCount = 60;
 
@@ -98,6 +112,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
    */
   private readonly stopPolls: { hotspot?: () => void; home?: () => void } = {};
   private stopCountdown: (() => void) | undefined;
+  private stopRepetition: (() => void) | undefined;
 
   constructor(
     navigation: ScreenNavigation<HotspotParams>,
@@ -153,21 +168,30 @@ export class HotspotSetup extends Screen<HotspotParams> {
       this.state.ziDongHuaLianJie = false;
     };
     if (this.flow.joinMode === 'once') {
-      this.runAfter(15_000, showManualSteps);
+      let secondsLeft = joinSeconds;
+      const stop = this.runEvery(1000, () => {
+        if (appUnfocused.value || --secondsLeft > 0) return;
+        stop();
+        showManualSteps();
+      });
       await this.joinHotspot().catch(showManualSteps);
     } else if (system === 'oldAndroid') showManualSteps();
     else await this.connectAndroidWithCleanup(0);
   }
 
-  /** Leaves a network that an earlier attempt has joined, then joins the hotspot. Retries if that fails. */
+  /**
+   * Leaves a network that an earlier attempt has joined, then joins the hotspot. Retries if that fails, until the module
+   * has responded: the user may have joined the hotspot manually.
+   */
   private async connectAndroidWithCleanup(attempt: number): Promise<void> {
     await wifi.leaveUnlessBound().catch((error: Error) => console.log('无残留配置可删(正常):', error.message));
     await new Promise<void>(resolve => this.runAfter(1500, resolve));
+    if (this.moduleAnswerCount) return;
     try {
       await this.joinHotspot();
       console.log('自动连接成功');
     } catch (error) {
-      if (!this.isOpen) return;
+      if (!this.isOpen || this.moduleAnswerCount) return;
       console.log(`自动连接失败(第${attempt + 1}次):`, (error as Error).message);
       if (attempt + 1 < maxJoinAttempts) {
         this.runAfter(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
@@ -213,7 +237,6 @@ export class HotspotSetup extends Screen<HotspotParams> {
    * hotspot again and calls `onOtherNetwork`.
    */
   private async requestMoKuai(onOtherNetwork?: () => void): Promise<void> {
-    const { wifiSSID = '', wifiPassword = '' } = this.params;
     const isBound = !this.flow.bindsNetwork || (await tryToBind());
     const isOnHotspot = (await getCurrentSsid()) === hotspotSsid;
     if (!this.isOpen) return;
@@ -222,25 +245,54 @@ export class HotspotSetup extends Screen<HotspotParams> {
       this.waitForHotspot();
       return onOtherNetwork?.();
     }
-    this.stopCountdown?.();
-    this.state.time = countdownSeconds;
-    this.stopCountdown = this.runEvery(1000, () => this.updateCountdown());
-    const { moduleAnswerCount } = this;
+    this.startCountdown();
     // If the binding has failed, the request could go to another network.
-    const answer = isBound ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
+    if (isBound) await this.exchange();
+    else this.handleModuleAnswer(undefined);
+  }
+
+  /** Sends the Wi-Fi settings over the hotspot. Handles the module's response, unless it has responded meanwhile. */
+  private async exchange(): Promise<void> {
+    const { wifiSSID = '', wifiPassword = '' } = this.params;
+    const { moduleAnswerCount } = this;
+    const answer = await sendCredentials(wifiSSID, wifiPassword);
     if (this.isOpen && moduleAnswerCount === this.moduleAnswerCount) this.handleModuleAnswer(answer);
   }
 
   private handleModuleAnswer(answer: ModuleAnswer | undefined): void {
+    // Android 10 to 13 return to another network only when the app has released the hotspot, even if it has closed.
+    this.releaseNetwork();
     if (answer) {
       this.moduleAnswerCount++;
       this.macAddress = answer.mac;
+      this.stopRepetition?.();
     }
     if (answer?.accepted) return this.waitForHomeNetwork();
-    this.releaseNetwork();
     if (answer) return this.failWithAlert(t('SC1000179'), this.params.returnToWifiForm);
+    if (this.flow.onFailedExchange === 'repeat') return this.repeatExchange();
     this.state.ziDongHuaLianJie = false;
-    if (this.flow.alertsOnFailedExchange) alert('', t('SC1000200'));
+    alert('', t('SC1000200'));
+  }
+
+  private repeatExchange(): void {
+    this.stopRepetition?.();
+    this.stopRepetition = this.runAfter(exchangeRetryDelay, () => void this.exchangeIfOnHotspot());
+  }
+
+  /**
+   * Sends the Wi-Fi settings again, unless the phone has left the hotspot meanwhile. Then, this checks again later. Ends
+   * with the countdown, and doesn't set it back.
+   */
+  private async exchangeIfOnHotspot(): Promise<void> {
+    const { state, moduleAnswerCount } = this;
+    const isOnHotspot = (await getCurrentSsid()) === hotspotSsid;
+    if (!this.isOpen || moduleAnswerCount !== this.moduleAnswerCount) return;
+    state.isLianJie = isOnHotspot;
+    const isTimeOver = state.time < 0;
+    if (isTimeOver) {
+      if (!isOnHotspot) this.waitForHotspot();
+    } else if (isOnHotspot) await this.exchange();
+    else this.repeatExchange();
   }
 
   /** Says why the device can't be added. "OK" closes this screen, and runs `closeStepBelow` before. */
@@ -251,6 +303,18 @@ export class HotspotSetup extends Screen<HotspotParams> {
       this.navigation.close();
     };
     alert('', reason, [{ text: 'OK', onPress }]);
+  }
+
+  /** Starts the countdown again. The display stays on until it ends. */
+  private startCountdown(): void {
+    this.stopCountdown?.();
+    this.state.time = countdownSeconds;
+    const stopTimer = this.runEvery(1000, () => this.updateCountdown());
+    const releaseDisplay = this.keepDisplayOn();
+    this.stopCountdown = () => {
+      stopTimer();
+      releaseDisplay();
+    };
   }
 
   private updateCountdown(): void {
@@ -267,28 +331,23 @@ export class HotspotSetup extends Screen<HotspotParams> {
   }
 
   /**
-   * Waits until the phone is on another network. The module closes its hotspot when it has accepted the settings. While
-   * the network name is unknown, the phone may still be on the hotspot.
+   * Waits until the phone is on another network. The module closes its hotspot when it has accepted the settings.
    */
   private waitForHomeNetwork(): void {
     this.state.ziDongHuaLianJie = false;
     this.state.qingQiuWanChengZhong = true;
     let pollCount = 0;
+    let unknownCount = 0;
     this.pollSsid('home', ssid => {
-      const isOnOtherNetwork = ssid !== null && ssid !== hotspotSsid;
+      unknownCount = ssid === null ? unknownCount + 1 : 0;
+      const isOnOtherNetwork = ssid === null ? unknownCount >= unknownSsidPollCount : ssid !== hotspotSsid;
       if (isOnOtherNetwork) {
         this.stopPolls.home?.();
-        this.runAfter(3000, () => {
-          this.releaseNetwork();
-          void this.checkNetwork();
-        });
+        this.runAfter(3000, () => void this.checkNetwork());
         return;
       }
       pollCount++;
-      if (pollCount === warningPollCount) {
-        this.releaseNetwork();
-        this.toast(t('TIANJIA提示断开'));
-      }
+      if (pollCount === warningPollCount) this.toast(t('TIANJIA提示断开'));
     });
   }
 

@@ -72,11 +72,11 @@ async function openHotspot({ joins = true, joinDuration, module = accepted, prob
 }
 
 test.each([
-  ['does not bind to a network that it has joined', {}, '0 leave, 1.5 join, 2 module, 9 leave, 9 probe', 12],
+  ['does not bind to a network that it has joined', {}, '0 leave, 1.5 join, 2 module, 2 leave, 9 probe', 12],
   [
     'does not join while it exchanges data with the module',
     { ssid: hotspot },
-    '0 leave, 1 bind, 1 module, 9 leave, 9 probe',
+    '0 leave, 1 bind, 1 module, 1 leave, 9 probe',
     12,
   ],
   ['does not bind on an iPhone', { system: 'iphone' }, '0 join, 1 module, 9 probe', 10],
@@ -173,12 +173,10 @@ test('does not flood the back end with lost registrations while the app is in th
   expect(mocks.registrationTexts().length).toBeGreaterThan(1);
 });
 
-test('waits while the network name is hidden, and still sends the registration after the timeout', async () => {
+test('sends the registration after the timeout if the phone stays on the hotspot, or its network has no internet access', async () => {
   const mocks = await openHotspot({ system: 'iphone', probe: null });
   mocks.backEnd.answers[registrationPath] = signInExpired;
-  await advanceTime(1000);
-  mocks.phone.ssid = '<unknown ssid>';
-  await advanceTime(60_000);
+  await advanceTime(61_000);
   expect(takeToast()).toBe(t('TIANJIA提示断开'));
   await advanceTime(130_000);
   mocks.phone.ssid = 'Home';
@@ -188,6 +186,36 @@ test('waits while the network name is hidden, and still sends the registration a
   expect(mocks.steps()).toBe('0 join, 1 module, 195 probe, 196 probe, 197 probe');
   expect(alertMessages()).toEqual([t('SC1000168'), signInExpired.errorMsg[0]]);
   expect([mocks.state.lianJieWanCheng, mocks.returnData.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('registers the module if the phone hides the name of its network for ten seconds, but not while it changes networks', async () => {
+  const mocks = await openHotspot({ system: 'iphone' });
+  await advanceTime(1000);
+  for (const ssid of ['<unknown ssid>', hotspot, null]) {
+    mocks.phone.ssid = ssid;
+    await advanceTime(9000);
+  }
+  expect(mocks.steps()).toBe('0 join, 1 module');
+  await advanceTime(5000);
+  expect([mocks.steps(), mocks.state.lianJieWanCheng]).toEqual(['0 join, 1 module, 32 probe', true]);
+});
+
+test('while an iPhone asks whether the app may use the local network, sends the settings again, but only on the hotspot', async () => {
+  const mocks = await openHotspot({ system: 'iphone', module: null });
+  await advanceTime(1000);
+  appUnfocused.set(true);
+  await advanceTime(20_000);
+  const countExchanges = () => mocks.steps().split('module').length - 1;
+  expect([countExchanges(), mocks.state.ziDongHuaLianJie]).toEqual([11, true]);
+  mocks.phone.ssid = 'Guests';
+  await advanceTime(10_000);
+  mocks.phone.ssid = hotspot;
+  mocks.answers.module = accepted;
+  appUnfocused.set(false);
+  expect(countExchanges()).toBe(11);
+  await advanceTime(2000);
+  expect([countExchanges(), mocks.state.qingQiuWanChengZhong, mocks.state.time]).toEqual([12, true, 148]);
+  expect(alertMessages()).toEqual([]);
 });
 
 test.each([0, 1])(
@@ -226,7 +254,7 @@ test('sends the password only while the phone is on the module’s hotspot, also
 });
 
 test('registers a module that has accepted the settings, even if the user taps the button after the timeout', async () => {
-  const mocks = await openHotspot({ ssid: hotspot });
+  const mocks = await openHotspot({ ssid: hotspot, probe: null });
   await advanceTime(5000);
   mocks.phone.ssid = null;
   await advanceTime(200_000);
@@ -234,6 +262,7 @@ test('registers a module that has accepted the settings, even if the user taps t
   mocks.screen.onButtonPress();
   await advanceTime(5000);
   mocks.phone.ssid = 'Home';
+  mocks.answers.probe = '';
   await advanceTime(10_000);
   expect([mocks.registrationTexts().length, mocks.state.lianJieWanCheng, vi.getTimerCount()]).toEqual([1, true, 0]);
 });
