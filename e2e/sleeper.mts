@@ -78,28 +78,24 @@ async function pauseClock(page: Page, margin = 300): Promise<void> {
 
 declare global {
   interface Window {
-    /** Runs once, before all other timers that are due at the same time. */
+    /** Runs before all other timers that are due at the same time. */
     beforeTimers?: () => void;
   }
 }
 
 /** Runs in the page before the app's own code. Timers that are due at the same time run in the order of their creation. */
-const startFirstTimer = () =>
-  void setInterval(() => {
-    window.beforeTimers?.();
-    window.beforeTimers = undefined;
-  }, 1000);
+const startFirstTimer = () => void setInterval(() => window.beforeTimers?.(), 1000);
 
 /** With `beforeTimers`, the state changes only when the clock goes on, just before the timers that are due by then. */
 const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' | 'beforeTimers' = 'now') =>
   page.evaluate(
     ([newState, time]) => {
-      const change = () => {
+      window.beforeTimers = () => {
+        window.beforeTimers = undefined;
         Object.defineProperty(document, 'visibilityState', { value: newState, configurable: true });
         document.dispatchEvent(new Event('visibilitychange'));
       };
-      if (time === 'now') change();
-      else window.beforeTimers = change;
+      if (time === 'now') window.beforeTimers();
       return Date.now();
     },
     [state, when] as const,
