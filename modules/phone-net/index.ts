@@ -17,7 +17,7 @@ declare class PhoneNet extends NativeModule<Events> {
   /**
    * Binds a UDP socket. Port 0 binds any free port. With an address, which must be one of the phone's own, the socket
    * doesn't receive broadcasts. On Android, it then only sends over the network with this address, and can't send any
-   * more after the phone has left this network.
+   * more after the phone has left this network. Without an address, the socket sends over the Wi-Fi.
    */
   open(port: number, address: string | null): Promise<{ socket: number; port: number }>;
   send(socket: number, host: string, port: number, base64: string): Promise<void>;

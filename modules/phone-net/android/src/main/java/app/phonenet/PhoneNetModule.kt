@@ -45,7 +45,7 @@ class PhoneNetModule : Module() {
     AsyncFunction("open") { port: Int, address: String? ->
       val ownAddress = address?.let { InetAddress.getByName(it) }
       val socket = DatagramSocket(port, ownAddress).apply { broadcast = true }
-      if (ownAddress != null) bindToNetwork(socket, ownAddress)
+      bindToNetwork(socket, ownAddress)
       val id = lastId.incrementAndGet()
       sockets[id] = socket
       val lock = if (ownAddress == null) multicastLock else null
@@ -110,17 +110,29 @@ class PhoneNetModule : Module() {
   }
 
   /**
-   * Sends the socket's datagrams over the network in which the phone has this address. By default, they would leave over
-   * mobile data while the Wi-Fi has no internet access. When the phone leaves this network, all further datagrams fail,
-   * even if it joins the same Wi-Fi again.
+   * Keeps the socket's datagrams in the local network. By default, they would leave over mobile data while the Wi-Fi has no
+   * internet access. When the phone leaves this network, all further datagrams fail, even if it joins the same Wi-Fi again.
+   */
+  private fun bindToNetwork(socket: DatagramSocket, ownAddress: InetAddress?) {
+    // Some VPNs don't allow this. The socket then sends over the default network.
+    runCatching { findLocalNetwork(ownAddress)?.bindSocket(socket) }
+  }
+
+  /**
+   * Returns the network in which the phone has this address. Without an address, returns the Wi-Fi, or `null` if it already
+   * is the default network.
    */
   @Suppress("DEPRECATION") // The replacement of `allNetworks` answers only later.
-  private fun bindToNetwork(socket: DatagramSocket, ownAddress: InetAddress) {
-    val network = manager.allNetworks.find { network ->
-      manager.getLinkProperties(network)?.linkAddresses.orEmpty().any { it.address == ownAddress }
+  private fun findLocalNetwork(ownAddress: InetAddress?): Network? {
+    val networks = manager.allNetworks
+    if (ownAddress != null) {
+      return networks.find { network ->
+        manager.getLinkProperties(network)?.linkAddresses.orEmpty().any { it.address == ownAddress }
+      }
     }
-    // Some VPNs don't allow this. The socket then sends over the default network.
-    runCatching { network?.bindSocket(socket) }
+    fun isWifi(network: Network?) =
+      manager.getNetworkCapabilities(network)?.hasTransport(NetworkCapabilities.TRANSPORT_WIFI) == true
+    return if (isWifi(manager.activeNetwork)) null else networks.find { isWifi(it) }
   }
 
   private fun findSocket(id: Int): DatagramSocket =
