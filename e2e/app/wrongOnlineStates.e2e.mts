@@ -110,3 +110,35 @@ test.concurrent('if the back end says that an online device is offline, screens 
     },
   );
 });
+
+test.concurrent('if a back end still says "online" four seconds after a device has lost its power, its screen and tile say "offline" in the end', async () => {
+  let broker: MqttClient;
+  const failureTimes = new Map<string, number>();
+  const report = (topic: string, mac: string, isOnLine: boolean) =>
+    broker.publish(topic, JSON.stringify({ MAC: mac, isOnLine }), { qos: 1 });
+  await testAllKinds(
+    async (_, client) => {
+      broker = client;
+      client.on('message', topic => {
+        if (!topic.includes('findisonline')) return;
+        const mac = topic.replace(/\/?findisonline/, '');
+        const failureTime = failureTimes.get(mac);
+        if (failureTime) report(topic.replace('find', 'return'), mac, Date.now() - failureTime < 4000);
+      });
+      await client.subscribeAsync('#');
+    },
+    async (desk, device) => {
+      const { mac, record } = device;
+      const expectState = (isOnline: boolean) =>
+        soon(async () =>
+          expect(await findShownState(desk, device), record.nickName).toEqual({ tile: isOnline, screen: isOnline }),
+        );
+      await expectState(true);
+      // The sandbox knows at once that a device is offline. So this one only stops sending, and this test reports its failure.
+      await desk.device(mac, { silent: true });
+      failureTimes.set(mac, Date.now());
+      for (const topic of onlineTopics(mac)) report(topic, mac, false);
+      await expectState(false);
+    },
+  );
+});

@@ -315,7 +315,7 @@ test('counts as offline after a second without power, and queries its status whe
     return state.zaiXian;
   };
   expect([state.zaiXian, onlineAfter(true, 2000), takeCommands()]).toEqual([undefined, true, []]);
-  expect([onlineAfter(false, 900), onlineAfter(true, 2000), onlineAfter(false, 2000)]).toEqual([true, true, false]);
+  expect([onlineAfter(false, 900), onlineAfter(true, 4000), onlineAfter(false, 2000)]).toEqual([true, true, false]);
   takeCommands();
   expect([onlineAfter(true, 0), takeCommands().at(-1)]).toEqual([true, expect.stringContaining('"find"')]);
 });

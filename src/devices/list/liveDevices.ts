@@ -332,8 +332,8 @@ class LiveDevices {
     // The broker delivers its stored message after each subscription. It can be older than the last report.
     if (retained && this.macsWithLiveReport.has(MAC)) return;
     if (!retained) this.macsWithLiveReport.add(MAC);
-    if (!isOnLine && this.reportedOnline.get(MAC)) return this.getOfflineCheck(MAC).start();
-    if (isOnLine && !retained) this.offlineChecks.get(MAC)?.onOnlineReport();
+    if (!isOnLine) return this.getOfflineCheck(MAC).onOfflineReport();
+    this.offlineChecks.get(MAC)?.onOnlineReport(retained);
     this.setOnline(MAC, isOnLine);
   }
 
@@ -342,6 +342,7 @@ class LiveDevices {
       this.offlineChecks.get(mac) ??
       new OfflineCheck({
         runAfter,
+        isShownOnline: () => Boolean(this.reportedOnline.get(mac)),
         query: () => isValidTopicPart(mac) && mqttClient.publish(`findisonline${mac}`, '{}', 1, false),
         onOffline: () => this.setOnline(mac, false),
       });

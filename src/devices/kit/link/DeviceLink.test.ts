@@ -292,7 +292,7 @@ test.each([
     return true;
   });
   report(false);
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(10_000);
   expect(shownOnline).toBe(isOnline);
 });
 
@@ -329,15 +329,15 @@ test('a device that reports counts as online, even if everybody else says the op
   // A stored report may be older than that.
   broker.deliver('status', '{}', true);
   broker.deliver('status', '{}');
-  expect(shown).toEqual([[false, 'V1'], 'status', [true, 'V1'], 'status']);
+  expect(shown.splice(0)).toEqual([[false, 'V1'], 'status', [true, 'V1'], 'status']);
   broker.deliver('returnisonlinerelay', '{isOnLine:false}');
   vi.advanceTimersByTime(900);
   broker.deliver('status', '{}');
   vi.advanceTimersByTime(60_000);
-  expect(shown.slice(4)).toEqual(['status']);
+  expect(shown.splice(0)).toEqual(['status']);
   // Another subscription delivers the stored report again, also after a reconnect.
   broker.deliver('status', '{}', true);
   emit('mqttChongLian');
   broker.deliver('status', '{}', true);
-  expect(shown.slice(5)).toEqual([]);
+  expect(shown).toEqual([]);
 });

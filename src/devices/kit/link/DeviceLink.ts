@@ -148,10 +148,10 @@ export class DeviceLink {
     if (this.hasSubscribed || options?.overOtherTransport) query();
   }
 
-  private onOnline({ hasReturned, returnsTooOften }: { hasReturned: boolean; returnsTooOften: boolean }): void {
+  private onOnline({ hasReturned, isContradiction }: { hasReturned: boolean; isContradiction: boolean }): void {
     if (!hasReturned) return this.repeatUnansweredQueries();
     this.isOutdated = true;
-    if (!returnsTooOften) {
+    if (!isContradiction) {
       this.retryDelay = replyTimeout;
       if (mqttClient.isConnected()) this.subscribeAndQuery();
     }

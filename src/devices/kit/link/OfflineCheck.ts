@@ -1,87 +1,132 @@
 /**
- * Finds out whether a device is really offline when a report says so. The report may be outdated, or the answer of a back
- * end that hasn't noticed that the device is back.
+ * Finds out whether a device is really offline when a report says so.
+ *
+ * "Online" and "offline" can be reported by the device, by the broker, or by a back end that is late or wrong, and a report
+ * doesn't say who has sent it. So these rules apply:
+ *
+ * 1. After an "offline", the app asks whether the device is online. Without an "online" within a second, it is offline.
+ * 2. That "online" may come from a back end that is late. So the app asks again, ever more rarely, until the device reports
+ *    anything else: only a device that is online does that.
+ * 3. If the answers to a query contradict each other, the device counts as online, and the app waits longer for the next query.
  */
 
 /**
- * How long the device may take to answer, in ms. This is also the longest interruption that screens and tiles don't show.
- * Otherwise, controls would disappear for a moment and come back at another place, just under the user's finger.
+ * How long an answer may take, in ms. This is also the longest interruption that screens and tiles don't show. Otherwise,
+ * controls would disappear for a moment and come back at another place, just under the user's finger.
  */
 const answerTimeout = 1000;
-/** If "offline" follows on the device's answer within this time, in ms, it may be another answer to the same query. */
-const maxContradictionDelay = 5000;
 /**
- * The delay before the next query after contradictory answers, in ms. It grows each time. Otherwise a back end that always
- * contradicts the device would cause endless queries.
+ * How long an answer may take on a slow connection, in ms. If an "offline" follows on a query or on an "online" within this
+ * time, it may be one of several answers to the same query.
  */
-const firstDelay = 1000;
-/**
- * The longest delay before a query, in ms. A device with a bad connection also causes reports that look contradictory, and
- * during the delay, it is shown as online.
- */
-const maxDelay = 16_000;
+const slowAnswerTimeout = 3000;
+/** The shortest time until the app asks again, in ms. */
+const minQueryDelay = 5000;
+/** The app stops asking if the last "offline" is older than this, in ms. No back end should be late for so long. */
+const maxDoubtTime = 120_000;
 
 interface Options {
   runAfter: (ms: number, callback: () => void) => () => void;
+  /** Whether the device is shown as online at the moment. */
+  isShownOnline: () => boolean;
   /** Asks whether the device is online. */
   query: () => void;
-  /** Runs if the device hasn't answered. */
+  /** Runs when the device turns out to be offline, and after each further "offline". */
   onOffline: () => void;
 }
 
 export class OfflineCheck {
-  /** Whether the device hasn't reported since the last query. */
-  private isUnanswered = false;
-  /** When the device last answered a query of this class. */
-  private answeredAt = -Infinity;
-  /** The delay before the next query after contradictory answers, in ms. */
-  private delay = firstDelay;
-  private cancelQuery?: () => void;
+  /** When the first "offline" arrived that only "online" reports have refuted. */
+  private doubtfulSince?: number;
+  private isReportedOffline = false;
+  private reportedOfflineAt = -Infinity;
+  private reportedOnlineAt = -Infinity;
+  private queriedAt = -Infinity;
+  /** Whether the answers to the last query contradict each other. */
+  private isContradictory = false;
+  /** How many queries before the last one had contradictory answers, without a break. */
+  private contradictionCount = 0;
+  private cancelNextQuery?: () => void;
   private cancelTimeout?: () => void;
 
   constructor(private readonly options: Options) {}
 
-  /** Call this when a report says that the device is offline. */
-  start(): void {
-    if (this.cancelTimeout) return;
-    const isContradiction = performance.now() - this.answeredAt < maxContradictionDelay;
-    if (!isContradiction) {
-      this.delay = firstDelay;
-      return this.query();
-    }
-    if (this.cancelQuery) return;
-    this.cancelQuery = this.options.runAfter(this.delay, () => {
-      this.delay = Math.min(this.delay * 4, maxDelay);
-      this.query();
-    });
+  onOfflineReport(): void {
+    const now = performance.now();
+    this.isReportedOffline = true;
+    this.reportedOfflineAt = now;
+    this.doubtfulSince ??= now;
+    if (!this.options.isShownOnline()) return this.options.onOffline();
+    const isWaitingForAnswer = this.cancelTimeout !== undefined;
+    if (isWaitingForAnswer) return;
+
+    const wasContradictory = this.hasContradictions;
+    this.isContradictory = now - Math.max(this.queriedAt, this.reportedOnlineAt) < slowAnswerTimeout;
+    const hasRepeatedContradictions = wasContradictory && this.isContradictory;
+    // A back end that always contradicts the device would otherwise cause endless queries.
+    if (!hasRepeatedContradictions) return this.query();
+    const isAnswered = this.reportedOnlineAt > this.queriedAt;
+    if (isAnswered) this.queryLater();
+    else this.waitForOnlineReport(slowAnswerTimeout);
   }
 
-  private query(): void {
-    this.stop();
-    this.isUnanswered = true;
-    this.cancelTimeout = this.options.runAfter(answerTimeout, () => {
-      this.cancelTimeout = undefined;
-      this.options.onOffline();
-    });
-    this.options.query();
-  }
-
-  /** Call this when the device has reported anything. */
-  stop(): void {
-    this.cancelQuery?.();
+  /** `isStored` means that the broker had stored the report, so that it doesn't answer a query. */
+  onOnlineReport(isStored = false): void {
+    const now = performance.now();
+    if (now - this.reportedOfflineAt > maxDoubtTime) this.doubtfulSince = undefined;
+    if (!isStored) this.reportedOnlineAt = now;
+    this.isReportedOffline = false;
     this.cancelTimeout?.();
-    this.cancelQuery = this.cancelTimeout = undefined;
+    this.cancelTimeout = undefined;
+    this.queryLater();
+  }
+
+  /** Whether the last "offline" was probably only a wrong answer, so that the device was never offline. */
+  get hasContradictions(): boolean {
+    return this.isContradictory || this.contradictionCount > 0;
   }
 
   /**
-   * Call this when the device has reported that it is online. Returns whether this only refutes a contradictory report, so
-   * that the device was probably never offline.
+   * Ends the check. Call this when the device has reported anything except its online state, and after a reconnect of the app:
+   * the broker then delivers the present state.
    */
-  onOnlineReport(): boolean {
-    const refutesContradiction = this.cancelTimeout !== undefined && this.delay !== firstDelay;
-    if (this.isUnanswered) this.answeredAt = performance.now();
-    this.isUnanswered = false;
-    this.stop();
-    return refutesContradiction;
+  stop(): void {
+    this.isReportedOffline = false;
+    this.doubtfulSince = undefined;
+    this.cancelTimers();
+  }
+
+  private query(): void {
+    this.cancelTimers();
+    this.queriedAt = performance.now();
+    this.contradictionCount = this.isContradictory ? this.contradictionCount + 1 : 0;
+    this.isContradictory = false;
+    if (this.isReportedOffline)
+      this.waitForOnlineReport(this.contradictionCount > 1 ? slowAnswerTimeout : answerTimeout);
+    this.options.query();
+  }
+
+  private waitForOnlineReport(timeout: number): void {
+    this.cancelTimeout = this.options.runAfter(timeout, () => {
+      this.cancelTimeout = undefined;
+      this.isContradictory = false;
+      this.contradictionCount = 0;
+      this.options.onOffline();
+    });
+  }
+
+  /** Asks again, unless nothing is in doubt. The delay grows with the time in doubt, and doubles after each contradiction. */
+  private queryLater(): void {
+    if (this.cancelNextQuery || this.doubtfulSince === undefined) return;
+    const timeInDoubt = performance.now() - this.doubtfulSince;
+    const delayAfterContradictions = (minQueryDelay / 2) * 2 ** this.contradictionCount;
+    const delay = Math.max(minQueryDelay, timeInDoubt / 2, delayAfterContradictions);
+    this.cancelNextQuery = this.options.runAfter(delay, () => this.query());
+  }
+
+  private cancelTimers(): void {
+    this.cancelNextQuery?.();
+    this.cancelTimeout?.();
+    this.cancelNextQuery = this.cancelTimeout = undefined;
   }
 }

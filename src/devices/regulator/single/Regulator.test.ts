@@ -69,7 +69,7 @@ test('counts as offline after a second without power, and queries its status whe
     return screen.state.zaiXian;
   };
   expect([await onlineAfter(true, 2000), takeCommands()]).toEqual([true, []]);
-  expect([await onlineAfter(false, 900), await onlineAfter(true, 0), await onlineAfter(false, 2000)]).toEqual([
+  expect([await onlineAfter(false, 900), await onlineAfter(true, 4000), await onlineAfter(false, 2000)]).toEqual([
     true,
     true,
     false,
