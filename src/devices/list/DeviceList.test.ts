@@ -426,6 +426,23 @@ test('a tile finds out whether its device is online if reports contradict each o
   expect(await isShownOnline()).toBe(false);
 });
 
+test('the tile of a dead device stays off when the list loads again, even if the broker has stored "online"', async () => {
+  await openList();
+  const deliverStoredReport = () => broker.deliver('returnisonlineM:Lamp', '{"MAC":"M:Lamp","isOnLine":true}', true);
+  reportOnline('Lamp', false);
+  emit('refSheBeiFenLei');
+  await advanceTime(20);
+  deliverStoredReport();
+  await advanceTime(5000);
+  expect(liveDevices.getState('M:Lamp').online).toBe(false);
+  // After a reconnect, the stored report may be newer than the last one.
+  emit('mqttChongLian');
+  await advanceTime(20);
+  deliverStoredReport();
+  await advanceTime(5000);
+  expect(liveDevices.getState('M:Lamp').online).toBe(true);
+});
+
 test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
   const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
   // Earlier tests have increased the count, which is never reset. Compensate for that.

@@ -123,6 +123,7 @@ export class DeviceList extends Screen implements TileActions {
   };
 
   private onBrokerConnected(): void {
+    liveDevices.onReconnect();
     if (!this.isWaitingForBroker) return this.reload();
     this.isWaitingForBroker = false;
     liveDevices.forgetSubscriptions();

@@ -123,7 +123,7 @@ class LiveDevices {
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
-  /** The devices whose online state was reported since the last subscriptions, and not only stored at the broker. */
+  /** The devices whose online state was reported since the last reconnect, and not only stored at the broker. */
   private readonly macsWithLiveReport = new Set<string>();
   private readonly offlineChecks = new Map<string, OfflineCheck>();
   /**
@@ -149,7 +149,12 @@ class LiveDevices {
   /** Makes `getIsOnLine` subscribe to all devices again and query them again. */
   forgetSubscriptions(): void {
     this.subscribedMacs.clear();
+  }
+
+  /** Call this after a reconnect. The reports that the broker has stored meanwhile may be newer than those before. */
+  onReconnect(): void {
     this.macsWithLiveReport.clear();
+    for (const check of this.offlineChecks.values()) check.stop();
   }
 
   /** Forgets everything that the devices have reported, and the subscriptions to their reports. */
