@@ -326,10 +326,12 @@ test('a device that reports counts as online, even if everybody else says the op
     },
   });
   broker.deliver('returnisonlinerelay', '{isOnLine:false,version:"V1"}');
+  // Most modules leave out the version when they go offline. Settings pages still need it.
+  broker.deliver('returnisonlinerelay', '{isOnLine:false}');
   // A stored report may be older than that.
   broker.deliver('status', '{}', true);
   broker.deliver('status', '{}');
-  expect(shown.splice(0)).toEqual([[false, 'V1'], 'status', [true, 'V1'], 'status']);
+  expect(shown.splice(0)).toEqual([[false, 'V1'], [false, undefined], 'status', [true, 'V1'], 'status']);
   broker.deliver('returnisonlinerelay', '{isOnLine:false}');
   vi.advanceTimersByTime(900);
   broker.deliver('status', '{}');

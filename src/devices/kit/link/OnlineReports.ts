@@ -34,6 +34,8 @@ export class OnlineReports {
   private isShownOnline: boolean;
   /** The topic of the last report. */
   private topic = '';
+  /** All that the reports have contained so far. Not every report has the version of the Wi-Fi module. */
+  private reportedContent: Report = {};
   private queriedAt = -Infinity;
   /** The last "offline" report, until the device reports anything. */
   private offlineReport?: OnlineReport;
@@ -57,6 +59,7 @@ export class OnlineReports {
   handleReport(report: OnlineReport): void {
     const { topic, content, isStored, passOn } = report;
     this.topic = topic;
+    this.reportedContent = { ...this.reportedContent, ...content };
     if (isStored) this.queryAfterStoredReport(topic);
     if (content['isOnLine'] === false) {
       this.offlineReport = report;
@@ -88,7 +91,7 @@ export class OnlineReports {
     const { isShownOnline, offlineReport } = this;
     this.offlineCheck.stop();
     this.markOnline();
-    if (!isShownOnline) offlineReport?.passOn({ ...offlineReport.content, isOnLine: true });
+    if (!isShownOnline) offlineReport?.passOn({ ...this.reportedContent, isOnLine: true });
   }
 
   private markOnline(): void {
