@@ -81,7 +81,7 @@ export class BleCentral {
   private readonly deviceNames = new Map<string, string | null>();
   private readonly connections = new Map<string, Peripheral>();
   private readonly monitors = new Map<string, Monitor>();
-  /** For each device: how many notifications it has sent and how many writes it has confirmed. */
+  /** For each device: how often it has sent a notification, confirmed a write or listed its services. */
   private readonly replyCounts = new Map<string, number>();
   /** The devices whose last connection was ended because they didn't reply. */
   private readonly silentIds = new Set<string>();
@@ -203,14 +203,17 @@ export class BleCentral {
    * Android, all other requests then wait for it. So if the device doesn't reply to anything meanwhile, the connection
    * ends with an error.
    */
-  discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
+  async discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
     const replyCount = this.replyCounts.get(id);
     const stopTimeout = startTimeout(discoveryTimeout, () => {
       if (this.replyCounts.get(id) !== replyCount) return;
       this.silentIds.add(id);
       this.radio.disconnect(id).catch(() => undefined);
     });
-    return this.radio.discoverCharacteristics(id).finally(stopTimeout);
+    const characteristics = await this.radio.discoverCharacteristics(id).finally(stopTimeout);
+    // Another search may have started at the same time, and Android runs one after the other.
+    this.countReply(id);
+    return characteristics;
   }
 
   private countReply(id: string): void {

@@ -243,6 +243,7 @@ test.each([
   ['ends with an error', 'nothing', ['disconnect id'], 'Error: the device does not answer'],
   ['stays', 'a notification', [], undefined],
   ['stays', 'the confirmation of a write', [], undefined],
+  ['stays', 'the reply to another search', [], undefined],
 ])('a connection %s if the phone never lists the services, and the device sends %s', async (_, sent, calls, error) => {
   const central = new BleCentral(radio);
   const onDisconnected = vi.fn<(error?: Error) => void>();
@@ -253,6 +254,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(19_999);
   if (sent === 'a notification') radio.sendNotification('x');
   if (sent === 'the confirmation of a write') await central.write('id', '', '', '');
+  radio.discoverResult = Promise.resolve([]);
+  if (sent === 'the reply to another search') await central.discoverCharacteristics('id');
   takeCalls();
   await vi.advanceTimersByTimeAsync(1);
   expect(takeCalls()).toEqual(calls);

@@ -29,6 +29,7 @@ const pause = 'pause';
 test.each([
   ['in one notification', [...split(message)], [message]],
   ['in four parts', partsOfMessage, [message]],
+  ['in two parts with a line break at the end', split(`${message}\r\n`, 20), [message]],
   ['twice', [...partsOfMessage, ...partsOfMessage], [message, message]],
   ['with another message in between', [first, second, other, third, last], ['{"n":3}', message]],
   ['after one whose first part was lost', [third, last, ...partsOfMessage], [message]],
@@ -41,4 +42,12 @@ test.each([
     return notification === pause ? [] : (read(notification) ?? []);
   });
   expect(messages).toEqual(expectedMessages.map(text => JSON.parse(text) as unknown));
+});
+
+test('parses the parts of a long list together only when the list is complete', () => {
+  const parse = vi.fn(parseReportOrList);
+  const list = Array.from({ length: 1000 }, (_, index) => index);
+  const parts = split(JSON.stringify(list), ...Array.from({ length: 20 }, (_, index) => 182 * (index + 1)));
+  expect(parts.map(createNotificationReader(parse)).at(-1)).toEqual(list);
+  expect(parse).toHaveBeenCalledTimes(parts.length + 1);
 });

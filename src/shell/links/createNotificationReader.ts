@@ -9,6 +9,8 @@ const maxPause = 1000;
 const maxPartCount = 200;
 
 const [openBracket, openBrace] = [0x5b, 0x7b];
+/** Whether a message may end with these bytes. It may have a line break after its last bracket. */
+const mayEndMessage = (bytes: Uint8Array) => /[\]}]\s*$/.test(String.fromCharCode(...bytes.slice(-3)));
 
 /**
  * Returns a function that reads the notifications of one subscription, given as Base64 texts. It returns `undefined`
@@ -52,6 +54,7 @@ export function createNotificationReader<T>(
     if (timeSinceLastPart() > maxPause) parts = [];
     timeSinceLastPart = startStopwatch();
     parts = [...parts, bytes].slice(-maxPartCount);
-    return parseJoinedParts();
+    // A long list has about a hundred parts. Parsing all of them again after each part would make a phone slow.
+    return mayEndMessage(bytes) ? parseJoinedParts() : undefined;
   };
 }

@@ -225,18 +225,25 @@ describe('the connection', () => {
         vi.spyOn(BleModuleYinXiang.manager, 'discoverCharacteristics').mockReturnValue(new Promise(() => undefined));
       await advanceTime(100 + after);
       expect(takeRequests()).toEqual([]);
-      for (const duration of [1, 2000, 2000]) {
+      for (const duration of [1, 2001, 2001]) {
         await advanceTime(duration);
         expect(takeRequests()).toEqual([expect.stringContaining('"getState"')]);
       }
       notify('ack', { volume: 5 });
-      await advanceTime(2000);
+      await advanceTime(2001);
       expect(takeRequests()).toHaveLength(1);
       notify('state', { volume: 5 });
       await advanceTime(5000);
       expect(takeRequests()).toEqual([]);
     },
   );
+
+  test('does not repeat the query while an Android phone holds back all writes during its search for services', async () => {
+    openSpeaker();
+    const write = vi.spyOn(BleModuleYinXiang.manager, 'write').mockReturnValue(new Promise(() => undefined));
+    await advanceTime(10_000);
+    expect(write).toHaveBeenCalledOnce();
+  });
 
   test('receives the state even if the speaker replies at once', async () => {
     const { radio, state, notify } = openSpeaker();

@@ -142,10 +142,10 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (!this.isSubscribed) this.subscribe();
     // The subscription starts a moment later. A reply before that would be lost.
     link.runAfter(0, () => {
-      const isShortEnough = this.send(JsonCmd.getState(), { showsWriteError: false });
-      if (!isShortEnough) this.needsState = false;
+      const queryAgain = () => void link.runAfter(stateQueryInterval, () => this.queryState());
+      // An Android phone first finishes its search for the services. More queries would only delay the user's commands.
+      this.write(JsonCmd.getState())?.then(queryAgain, queryAgain);
     });
-    link.runAfter(stateQueryInterval, () => this.queryState());
   }
 
   private subscribe(): void {
@@ -173,21 +173,24 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.navigation.close();
   }
 
-  /** Returns false if the request is too long for the connection. */
-  private send(request: string, { showsWriteError = true } = {}): boolean {
-    if (!this.link.id) return true;
+  private send(request: string): void {
+    this.write(request)?.catch(() => this.showError(keepChinese('写入失败，请重试')));
+  }
+
+  /** Rejects if the write fails. Returns `undefined` if the request is too long for the connection. */
+  private write(request: string): Promise<void> | undefined {
+    if (!this.link.id) return undefined;
     const length = byteLengthOf(request);
     const limit = maxPayloadBytes(this.mtu);
     if (length > limit) {
       console.log('JSON 超过单帧上限:', length, '>', limit, stringifyForLog(JSON.parse(request)));
       this.showError(keepChinese(`报文超过 ${limit} 字节`));
-      return false;
+      return undefined;
     }
-    this.link.writeBase64(encodeMessage(request)).catch((error: unknown) => {
+    return this.link.writeBase64(encodeMessage(request)).catch((error: unknown) => {
       console.log('JSON 写入失败:', error);
-      if (showsWriteError) this.showError(keepChinese('写入失败，请重试'));
+      throw error;
     });
-    return true;
   }
 
   private showError(text: string): void {
