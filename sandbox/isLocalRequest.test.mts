@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { once } from 'node:events';
 import { get, type IncomingMessage } from 'node:http';
+import { PassThrough } from 'node:stream';
 
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
@@ -29,18 +30,33 @@ test('only pages that this machine serves can use the sandbox, over HTTP and ove
 
 test('phones in the local network can use the sandbox only if it is open to them, and never its controls', async () => {
   const address = '192.168.1.5';
-  const requestStatuses = async (lanAddresses: string[], host: string, remoteAddress: string) => {
-    const { fetch, close } = await openSandbox({ fetch: () => new Response() }, { lanAddresses });
+  const findAllowedPaths = async (lanAddresses: string[], host: string, remoteAddress: string) => {
+    const { fetch, upgrade, close } = await openSandbox({ fetch: () => new Response() }, { lanAddresses });
     onTestFinished(close);
-    const send = (path: string) => {
-      const connection: object = { incoming: { socket: { remoteAddress }, url: path } };
-      return fetch(new Request(`http://${host}${path}`, { headers: { host, origin: `http://${host}` } }), connection);
+    const headers = { host, origin: `http://${host}` };
+    const isAllowed = async (path: string) => {
+      const request: object = { headers, url: path, socket: { remoteAddress } };
+      if (path === '/mqtt' || path === '/phone') {
+        // The handshake can't succeed on this stream, but only a refused socket is destroyed at once.
+        const socket = new PassThrough();
+        upgrade(request as IncomingMessage, socket, Buffer.of());
+        return !socket.destroyed;
+      }
+      return (await fetch(new Request(`http://${host}${path}`, { headers }), { incoming: request })).ok;
     };
-    return [(await send('/api/guanggao/guangGaoInfo')).status, (await send('/sandbox/log')).status];
+    const paths = ['/api/guanggao/guangGaoInfo', '/mqtt', '/sandbox/log', '/phone', '/'];
+    const areAllowed = await Promise.all(paths.map(isAllowed));
+    return paths.filter((_, index) => areAllowed[index]);
   };
-  expect(await requestStatuses([], `${address}:8080`, '192.168.1.7')).toEqual([403, 403]);
-  expect(await requestStatuses([address], `${address}:8080`, '192.168.1.7')).toEqual([200, 403]);
-  expect(await requestStatuses([address], 'localhost:8080', '192.168.1.7')).toEqual([200, 403]);
-  expect(await requestStatuses([address], 'localhost:8080', '127.0.0.1')).toEqual([200, 200]);
-  expect(await requestStatuses([address], 'foreign.example', '192.168.1.7')).toEqual([403, 403]);
+  const forPhones = ['/api/guanggao/guangGaoInfo', '/mqtt'];
+  expect(await findAllowedPaths([], `${address}:8080`, '192.168.1.7')).toEqual([]);
+  expect(await findAllowedPaths([address], `${address}:8080`, '192.168.1.7')).toEqual(forPhones);
+  expect(await findAllowedPaths([address], 'localhost:8080', '192.168.1.7')).toEqual(forPhones);
+  expect(await findAllowedPaths([address], 'localhost:8080', '127.0.0.1')).toEqual([
+    ...forPhones,
+    '/sandbox/log',
+    '/phone',
+    '/',
+  ]);
+  expect(await findAllowedPaths([address], 'foreign.example', '192.168.1.7')).toEqual([]);
 });

@@ -49,6 +49,8 @@ export interface Sandbox {
   reset(): Promise<void>;
 }
 
+const isFromThisMachine = ({ socket }: IncomingMessage) => socket.remoteAddress === '127.0.0.1';
+
 /** Creates a sandbox that doesn't listen on a port yet. */
 export async function openSandbox(
   appServer: AppServer,
@@ -82,11 +84,6 @@ export async function openSandbox(
     if (!isLocalRequest(c.req.header(), lanAddresses)) return c.text('for this machine only', 403);
     await next();
   });
-  // Never for other machines, because the log contains passwords.
-  app.use('/sandbox/*', async (c, next) => {
-    if (c.env.incoming.socket.remoteAddress !== '127.0.0.1') return c.text('for this machine only', 403);
-    await next();
-  });
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
     app.use(path, sandbox.requestInterceptor.intercept);
@@ -99,10 +96,15 @@ export async function openSandbox(
     return c.json(body as object, status);
   });
   app.get('/logstores/:store', c => sandbox.simulation.logService.handleRequest(c));
-  app.route('/sandbox', createControlRoutes(sandbox));
   app.route('/', createSiteRoutes());
-  app.route('/', createGalleryRoutes());
 
+  // Phones in the local network need none of the following routes. The log contains passwords.
+  app.use(async (c, next) => {
+    if (!isFromThisMachine(c.env.incoming)) return c.text('for this machine only', 403);
+    await next();
+  });
+  app.route('/sandbox', createControlRoutes(sandbox));
+  app.route('/', createGalleryRoutes());
   app.all('*', c => appServer.fetch(c.req.raw));
 
   const handleUpgrade: UpgradeHandler = (request, socket, head) => {
@@ -110,9 +112,10 @@ export async function openSandbox(
     const { broker, phone } = sandbox.simulation;
     const isBrokerDown = Date.now() < brokerDownUntil;
     if (!isLocalRequest(request.headers, lanAddresses)) socket.destroy();
-    else if (path === '/phone') webSocketServer.handleUpgrade(request, socket, head, phone.connectTab);
     else if (path === '/mqtt' && isBrokerDown) socket.destroy();
     else if (path === '/mqtt') webSocketServer.handleUpgrade(request, socket, head, broker.handleConnection);
+    else if (!isFromThisMachine(request)) socket.destroy();
+    else if (path === '/phone') webSocketServer.handleUpgrade(request, socket, head, phone.connectTab);
     else if (appServer.upgrade) appServer.upgrade(request, socket, head);
     else socket.destroy();
   };

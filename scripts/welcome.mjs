@@ -1,11 +1,17 @@
 // The options and messages that `npm start` and `npm run dev` have in common.
 import { networkInterfaces } from 'node:os';
 
-/** The addresses of this machine in its networks. */
+import { findSandboxProblem } from './buildSettings.cjs';
+
+/** The addresses of this machine in local networks. Builds for phones accept no others. */
 const lanAddresses = Object.values(networkInterfaces())
   .flat()
   .filter(({ family, internal }) => family === 'IPv4' && !internal)
-  .map(({ address }) => address);
+  .map(({ address }) => address)
+  .filter(address => !findSandboxProblem({ EXPO_PUBLIC_SANDBOX: `http://${address}` }));
+
+if (process.env.LAN && !lanAddresses.length)
+  console.log('LAN=1 has no effect, because this computer has no address such as 192.168.1.5.');
 
 export const sandboxOptions = {
   load: Number(process.env.DEVICES ?? 0),
