@@ -133,13 +133,22 @@ const withSameCompileSdk = config =>
     return gradle;
   });
 
+/** The limit of Google Play. */
+const maxBuildNumber = 2_100_000_000;
+
 /**
  * Returns the number by which the stores tell uploads apart. A new version has a higher one: 200202300 for 2.2.23, and
  * 200202400 for 2.2.24. `APP_BUILD_NUMBER` can raise it, to upload a version again.
  */
 function getBuildNumber(version) {
-  const [major, minor, patch] = version.split('.').map(Number);
-  return Math.max((major * 1_000_000 + minor * 1000 + patch) * 100, Number(process.env.APP_BUILD_NUMBER ?? 0));
+  const [major, minor, patch = 0] = version.split('.').map(Number);
+  const number = Math.max((major * 1_000_000 + minor * 1000 + patch) * 100, Number(process.env.APP_BUILD_NUMBER ?? 0));
+  if (!Number.isInteger(number) || number > maxBuildNumber)
+    throw new Error(
+      `The build number is ${number}, but must be an integer up to ${maxBuildNumber}. ` +
+        'Correct APP_BUILD_NUMBER, or the version in app.json.',
+    );
+  return number;
 }
 
 module.exports = ({ config }) =>

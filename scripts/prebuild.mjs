@@ -93,10 +93,10 @@ const missingEntries = [
   ],
   [
     readGenerated('android/app/build.gradle'),
-    /versionCode \d{9}$/m,
+    /versionCode \d{9,10}$/m,
     'Google Play refuses the next upload, because all builds have the same number',
   ],
-  [infoPlist, /CFBundleVersion<\/key>\s*<string>\d{9}</, 'the App Store refuses to replace an upload'],
+  [infoPlist, /CFBundleVersion<\/key>\s*<string>\d{9,10}</, 'the App Store refuses to replace an upload'],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
