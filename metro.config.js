@@ -2,7 +2,9 @@ const { getDefaultConfig } = require('expo/metro-config');
 
 const { findMissingSettings, findSandboxProblem, findUnencryptedSettings } = require('./scripts/buildSettings.cjs');
 
-const sandboxProblem = findSandboxProblem(process.env);
+/** Gradle and Xcode build the JavaScript of releases with this command. */
+const isRelease = process.argv.includes('export:embed');
+const sandboxProblem = findSandboxProblem(process.env, isRelease);
 if (sandboxProblem) throw new Error(sandboxProblem);
 const missing = findMissingSettings(process.env);
 if (missing.length) throw new Error(`A build for a real back end also needs ${missing.join(', ')}. See .env.example.`);

@@ -24,8 +24,9 @@ const addressesOfSecrets = ['EXPO_PUBLIC_BACK_END', 'EXPO_PUBLIC_BROKER', 'EXPO_
 const sandboxAddress = /^http:\/\/(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\.[\d.]+(:\d+)?$/;
 const isSandboxBuild = env => !backEndVariables.some(name => env[name]);
 
-/** Returns why the app can't be built with this address of the sandbox, or `undefined`. */
-function findSandboxProblem(env) {
+/** Returns why the app can't be built for the sandbox with these settings, or `undefined`. */
+function findSandboxProblem(env, isRelease = false) {
+  if (isRelease && isSandboxBuild(env)) return 'A release needs the settings of a real back end. See .env.example.';
   const address = env[sandboxVariable];
   if (!address) return undefined;
   if (!sandboxAddress.test(address)) return `${sandboxVariable} must be an address such as http://192.168.1.5:8080.`;

@@ -39,6 +39,19 @@ test('a build for the sandbox needs no settings, a build for a real back end nee
   expect(String(bundler.stderr)).toContain('EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.');
 });
 
+test('a release is never built for the sandbox', () => {
+  for (const address of ['', 'http://192.168.1.5:8080']) {
+    const env = {
+      ...process.env,
+      ...Object.fromEntries(variables.map(name => [name, ''])),
+      EXPO_PUBLIC_SANDBOX: address,
+    };
+    const bundler = spawnSync(process.execPath, ['metro.config.js', 'export:embed'], { env });
+    expect(String(bundler.stderr)).toContain('A release needs the settings of a real back end.');
+  }
+  expect(findSandboxProblem(completeEnv, true)).toBeUndefined();
+});
+
 test('a build for a real back end refuses unencrypted addresses', () => {
   const mistypedEnv = {
     ...completeEnv,
@@ -102,6 +115,7 @@ test.each([
   ['2.2.23', '200202301', 200202301],
   // A setting for an earlier version has no effect.
   ['2.10.0', '200202301', 201000000],
+  ['10.0', '', 1000000000],
 ])('version %s with the setting %s has the build number %i in both stores', (version, number, expected) => {
   vi.stubEnv('APP_BUILD_NUMBER', number);
   onTestFinished(() => void vi.unstubAllEnvs());
@@ -109,6 +123,17 @@ test.each([
     android: { versionCode: expected },
     ios: { buildNumber: String(expected) },
   });
+});
+
+test.each([
+  ['2.2.23-beta', undefined],
+  ['2.2.23', 'second'],
+  ['2.2.23', '200202300.5'],
+  ['2.2.23', '202612301507'],
+])('version %s with the setting %s has no valid build number', (version, number) => {
+  vi.stubEnv('APP_BUILD_NUMBER', number);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(() => createAppConfig({ config: { version, ios: {} } })).toThrow('APP_BUILD_NUMBER');
 });
 
 test('.env.example lists every variable', () => {
