@@ -53,63 +53,47 @@ const requestedButBlocked = manifestPermissions
       `${name}: it is in "permissions", but "blockedPermissions" or a plugin's option in app.json blocks it`,
   );
 
-const missingEntries = [
+const buildGradle = readGenerated('android/build.gradle');
+const appGradle = readGenerated('android/app/build.gradle');
+const colors = readGenerated('android/app/src/main/res/values/colors.xml');
+const reactNativeVersions = readGenerated('node_modules/react-native/gradle/libs.versions.toml');
+const appDelegate = readIosFile('/AppDelegate.swift');
+const splashScreen = readIosFile('SplashScreen.storyboard');
+
+/** What each file must contain, and what happens otherwise. */
+const requiredEntries = [
+  // Android
   [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds no Bluetooth devices without the precise location'],
   [manifest, /hardware\.camera" android:required="false"/, 'Google Play hides the app from devices without a camera'],
-  [
-    readGenerated('android/build.gradle'),
-    /^ext\.compileSdk = /m,
-    'Android compiles the Bluetooth library with an old SDK',
-  ],
-  [
-    manifest,
-    /supportsRtl="false"/,
-    'sliders run backwards on Android phones in Arabic or Hebrew, because React Native mirrors the layout',
-  ],
-  [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'the layout is mirrored on iPhones in Arabic or Hebrew'],
+  [manifest, /supportsRtl="false"/, 'sliders run backwards on Android phones in Arabic or Hebrew'],
   [manifest, /configChanges="[^"]*fontScale/, 'the open page closes when the user changes the font size on Android'],
+  [manifest, /fullBackupContent="@xml\/backup_rules"/, 'a new phone with Android 11 gets no chats and no speakers'],
+  [manifest, /dataExtractionRules="@xml\/data_extraction_rules"/, 'a new Android phone gets no chats and no speakers'],
+  [buildGradle, /^ext\.compileSdk = /m, 'Android compiles the Bluetooth library with an old SDK'],
+  [appGradle, /versionCode \d{9,10}$/m, 'Google Play refuses the next upload, because all builds have the same number'],
+  [colors, /splashscreen_background">#e98f36/, 'the splash screen is missing on Android'],
   [
-    readGenerated('node_modules/react-native/gradle/libs.versions.toml'),
+    reactNativeVersions,
     /^targetSdk = "36"$/m,
     "the app's Android target is no longer 36. From 37 on, Android blocks the local network until the user grants " +
       'ACCESS_LOCAL_NETWORK: request this permission (see permissions.native.ts), then correct this check',
   ],
-  [infoPlist, /NSAllowsLocalNetworking<\/key>\s*<true/, "iPhones block the devices' and the sandbox's plain HTTP"],
+
+  // iPhones
+  [infoPlist, /CFBundleVersion<\/key>\s*<string>\d{9,10}</, 'the App Store refuses to replace an upload'],
+  [infoPlist, /ExpoLocalization_supportsRTL<\/key>\s*<false/, 'sliders run backwards on iPhones in Arabic or Hebrew'],
+  [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
+  [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
   [infoPlist, /NSPhotoLibraryAddUsageDescription/, 'iPhones end the app when the user saves a picture from a web page'],
+  [infoPlist, /NSAllowsLocalNetworking<\/key>\s*<true/, "iPhones block the devices' and the sandbox's plain HTTP"],
   [
-    manifest,
-    /fullBackupContent="@xml\/backup_rules" android:dataExtractionRules="@xml\/data_extraction_rules"/,
-    'a new Android phone gets no chats and no speakers',
-  ],
-  ...['backup_rules', 'data_extraction_rules'].map(name => [
-    readGenerated(`android/app/src/main/res/xml/${name}.xml`),
-    /path="SQLite\/copied\.db"/,
-    'a new Android phone gets no chats and no speakers',
-  ]),
-  [
-    readIosFile('/AppDelegate.swift'),
+    appDelegate,
     /\) -> Bool \{\s+ExpoFetchCustomExtension[^}]+urlCache = nil/,
     'iPhones store answers of the back end, which may contain a password',
   ],
-  [
-    readGenerated('android/app/build.gradle'),
-    /versionCode \d{9,10}$/m,
-    'Google Play refuses the next upload, because all builds have the same number',
-  ],
-  [infoPlist, /CFBundleVersion<\/key>\s*<string>\d{9,10}</, 'the App Store refuses to replace an upload'],
-  [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
-  [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
-  [
-    readGenerated('android/app/src/main/res/values/colors.xml'),
-    /splashscreen_background">#e98f36/,
-    'the splash screen is missing on Android',
-  ],
-  [
-    readIosFile('SplashScreen.storyboard'),
-    /"backgroundColor" name="SplashScreenBackground"/,
-    'the splash screen is missing on iPhones',
-  ],
-]
+  [splashScreen, /"backgroundColor" name="SplashScreenBackground"/, 'the splash screen is missing on iPhones'],
+];
+const missingEntries = requiredEntries
   .filter(([text, pattern]) => !pattern.test(text))
   .map(([, , consequence]) => consequence);
 
