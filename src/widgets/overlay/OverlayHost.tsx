@@ -162,7 +162,8 @@ const ToastHost = observer(({ position }: { position: ToastPosition }) => {
     <ErrorBoundary name="toast" onError={() => runInAction(() => (toasts[position] = undefined))}>
       <View style={[styles.toastRow, position === 'top' ? styles.top : middleStyle]}>
         <Animated.View style={[styles.toast, { opacity }]} testID="toast">
-          <StatusText numberOfLines={100} style={styles.toastText}>
+          {/* With the key, screen readers also say a toast that repeats the text of the one before. */}
+          <StatusText key={current.id} numberOfLines={100} style={styles.toastText}>
             {current.text}
           </StatusText>
         </Animated.View>

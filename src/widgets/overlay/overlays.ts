@@ -34,6 +34,8 @@ export const isScreenCovered = (screenKey: string | undefined): boolean =>
 
 export type ToastPosition = 'middle' | 'top';
 export interface Toast {
+  /** The same for as long as the toast is shown. */
+  id: number;
   text: string;
   screenKey?: string;
   isFadingOut: boolean;
@@ -44,6 +46,7 @@ export const toasts = observable<Record<ToastPosition, Toast | undefined>>(
   undefined,
   { deep: false },
 );
+let lastToastId = 0;
 const cancelFadeOut: Partial<Record<ToastPosition, () => void>> = {};
 /** The time that a toast takes to fade in or out, in ms. */
 export const fadeTime = 300;
@@ -84,7 +87,7 @@ export function toast(
   // A toast of a covered screen must not replace one of the screen in front.
   if (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey)) return;
   cancelFadeOut[position]?.();
-  runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));
+  runInAction(() => (toasts[position] = { id: ++lastToastId, text, screenKey, isFadingOut: false }));
   let stopTimer: (() => void) | undefined;
   const stopWaiting = runWhenVisible(() => {
     stopTimer = runAfter(Math.max(ms, getReadingTime(text)), () => fadeOutToast(position));
