@@ -662,12 +662,13 @@ test('shows the devices without the broker too, and queries them again after a r
   devicesByCategory.home = [createDevice('Lamp')];
   emit('mqttChongLian');
   expect(shownNames(screen)).toBe('Lamp Fan');
+  // The queries don't wait for the back end, and aren't repeated after its response.
+  const countQueries = () => broker.sentMessages.filter(({ topic }) => topic.endsWith('M:Lamp')).length;
+  expect(countQueries()).toBe(5);
   await advanceTime(20);
+  expect(countQueries()).toBe(5);
   expect(shownNames(screen)).toBe('Lamp');
   expect(liveDevices.getState('M:Lamp').online).toBe(true);
-  expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(
-    ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
-  );
   expect(devices.requestFail).toBe(false);
 });
 

@@ -124,10 +124,13 @@ export class DeviceList extends Screen implements TileActions {
 
   private onBrokerConnected(): void {
     liveDevices.onReconnect();
-    if (!this.isWaitingForBroker) return this.reload();
-    this.isWaitingForBroker = false;
-    liveDevices.forgetSubscriptions();
-    this.listenToBroker();
+    if (this.isWaitingForBroker) {
+      this.isWaitingForBroker = false;
+      liveDevices.forgetSubscriptions();
+      this.listenToBroker();
+    } else this.reload();
+    // Don't wait for the back end. A device may have just got a command that waited for the connection, and the tile shows
+    // the old state again if no reply arrives within three seconds.
     this.devices.subscribeLoadedCategory();
   }
 
