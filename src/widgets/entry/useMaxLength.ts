@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { TextInputProps } from 'react-native';
 
 import { countsComposition } from '../../platform/input/countsComposition';
+import { I18n } from '../../shell/i18n';
 
 /** One character as the user sees it: a flag, or any other character with its accents, skin tone or joined emoji. */
 const visibleCharacter =
@@ -18,24 +19,28 @@ export function shortenText(text: string, maxLength: number): string {
   return shortText;
 }
 
+/** Whether the user probably writes Chinese. In English texts, each letter counts, and the input accepts no more of them. */
+const isChineseExpected = (text = '') => I18n.locale === 'zh' || /[\u3400-\u9fff]/.test(text);
+
 /**
  * Returns the props that limit the length of a text input.
  *
  * Where `maxLength` would count the Latin letters of an unfinished Chinese character, the input accepts any length, and
- * only `onChangeText` gets the shortened text. When the user has finished typing, the input shows the shortened text
- * too. Inputs with a keyboard for numbers or addresses don't need this.
+ * only `onChangeText` gets the shortened text. The input shows the shortened text too as soon as no letters are left, or
+ * when the user has finished typing. Inputs with a keyboard for numbers or addresses don't need this.
  */
 export function useMaxLength(props: TextInputProps): TextInputProps {
   const { maxLength, value, keyboardType, inputMode, onChangeText, onEndEditing } = props;
-  /** What the user has typed, if it is too long. */
+  /** What the user has typed, if it is too long and may end with an unfinished character. */
   const [longText, setLongText] = useState<string>();
-  if (maxLength === undefined || !countsComposition || keyboardType || inputMode) return {};
+  if (maxLength === undefined || !countsComposition || keyboardType || inputMode || !isChineseExpected(value))
+    return {};
   const isShortened = longText !== undefined && value === shortenText(longText, maxLength);
   return {
     maxLength: undefined,
     value: isShortened ? longText : value,
     onChangeText(text) {
-      setLongText(text.length > maxLength ? text : undefined);
+      setLongText(text.length > maxLength && /[a-z]/i.test(text) ? text : undefined);
       onChangeText?.(shortenText(text, maxLength));
     },
     onEndEditing(event) {
