@@ -3,7 +3,7 @@
  * on them. `app.test.tsx` covers what runs when a screen opens.
  */
 import { afterEach, expect, jest, test } from '@jest/globals';
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { requireNativeModule } from 'expo';
 import { File } from 'expo-file-system';
 import * as localization from 'expo-localization';
@@ -34,6 +34,7 @@ import { YinXiangJsonControl } from '../src/devices/speakers/json/YinXiangJsonCo
 import { clipboard } from '../src/platform/clipboard';
 import { keepDisplayOn } from '../src/platform/display/keepDisplayOn';
 import { keyboard } from '../src/platform/input/keyboard';
+import { userInput } from '../src/platform/input/userInput';
 import { lan } from '../src/platform/network/lan';
 import { onPossibleDisconnect } from '../src/platform/network/onPossibleDisconnect';
 import { openNetworkSettings } from '../src/platform/network/openNetworkSettings';
@@ -58,7 +59,10 @@ import { WheelColumn } from '../src/widgets/wheels/WheelColumn';
 import { watchTimeZone } from '../src/watchTimeZone';
 
 setLanguage('en');
-afterEach(() => void jest.useRealTimers());
+afterEach(async () => {
+  jest.useRealTimers();
+  await cleanup();
+});
 /** How far the tests have moved `performance.now()` forward, in ms. */
 let clockOffset = 0;
 const { now } = performance;
@@ -114,8 +118,8 @@ test('the screen reader says each toast once, and only after the return if it ap
   const takeAnnouncements = () => announce.mock.calls.splice(0).map(([text]) => text);
   await render(<OverlayHost>{null}</OverlayHost>);
   jest.useFakeTimers();
-  await act(() => toast('Saved'));
-  expect(takeAnnouncements()).toEqual(['Saved']);
+  for (const text of ['Not saved', 'Not saved', 'Saved']) await act(() => toast(text));
+  expect(takeAnnouncements()).toEqual(['Not saved', 'Not saved', 'Saved']);
   emitAppState('background');
   for (const text of ['Upgrading...', 'Upgrade failed']) await act(() => toast(text));
   expect(takeAnnouncements()).toEqual([]);
@@ -159,7 +163,12 @@ test.each([
     showScreen('TimeClock-1');
     returnToApp();
     expect([DateUtils.getTimezone(), restart.mock.calls.length]).toEqual([noticesChange ? 9 : 8, 0]);
+    // The user goes back to the device list. A restart could now lose the last command.
+    userInput.recordInput();
     showScreen('WoDeSheBeiIndexScreen-1');
+    jest.advanceTimersByTime(9000);
+    expect(restart).not.toHaveBeenCalled();
+    jest.advanceTimersByTime(9000);
     expect(restart).toHaveBeenCalledTimes(restarts);
     stopWatching();
 
@@ -272,6 +281,7 @@ test('selects the old text when a dialog opens, but not again when the text chan
 test('the pinyin of a name may be longer than the name, and a name that is too long is shortened', async () => {
   // Android's keyboards don't put the Latin letters of an unfinished character into the field.
   if (Platform.OS === 'android') return;
+  setLanguage('zh');
   let name = '';
   const NameField = () => {
     const [text, setText] = useState('');
@@ -293,10 +303,16 @@ test('the pinyin of a name may be longer than the name, and a name that is too l
   expect([await type('专注学习英语'), name]).toEqual(['专注学习英语', '专注学习英语']);
 
   const longName = '专注学习英语每天一小时加油👍吧';
-  expect([await type(longName), name]).toEqual([longName, '专注学习英语每天一小时加油👍']);
-  await type(`加${longName}`);
+  const shortName = '专注学习英语每天一小时加油👍';
+  expect([await type(longName), name]).toEqual([shortName, shortName]);
+  expect([await type(`${shortName}ba`), name]).toEqual([`${shortName}ba`, shortName]);
   await fireEvent(screen.getByLabelText('Name'), 'endEditing');
-  expect([getProps().value, name]).toEqual(['加专注学习英语每天一小时加油', '加专注学习英语每天一小时加油']);
+  expect([getProps().value, name]).toEqual([shortName, shortName]);
+
+  // An English text ends at the limit while the user types, so that nobody believes that the rest will be saved.
+  setLanguage('en');
+  await type('');
+  expect([await type('Living room lamp'), name]).toEqual(['Living room lam', 'Living room lam']);
 });
 
 /** Hides the keyboard. Moves the clock first, because the app ignores this event right after a change of focus. */

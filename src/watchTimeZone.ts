@@ -1,30 +1,46 @@
 /** Notices when the phone has changed its time zone while the app was in the background, for example after a flight. */
-import { when } from 'mobx';
-
 import { appInBackground } from './platform/appState';
+import { userInput } from './platform/input/userInput';
 import { phone } from './platform/phone';
 import { timeZone } from './platform/timeZone';
-import { runAfter } from './platform/timers';
+import { runAfter, runEvery } from './platform/timers';
 import { openOverlays, openScreens } from './widgets/overlay/overlays';
 
 /** How long an iPhone may need after the return to tell the app its new time zone, in ms. */
 const noticeTime = 1000;
+/** How long after a tap a command may still be on its way, in ms. A restart would lose it. */
+const commandTime = 10_000;
 
-/** Whether the user sees only the device list, so that a restart of the app interrupts nothing. */
-const isDeviceListInFront = () =>
-  openScreens.front?.startsWith('WoDeSheBeiIndexScreen-') === true && openOverlays.size === 0;
+/** Whether the user only looks at the device list, so that a restart of the app interrupts nothing. */
+const canRestart = () =>
+  openScreens.front?.startsWith('WoDeSheBeiIndexScreen-') === true &&
+  openOverlays.size === 0 &&
+  userInput.timeSinceLast() > commandTime;
 
 /** Returns a function that stops watching. */
 export function watchTimeZone(): () => void {
-  const nameAtStart = timeZone.getName();
-  let cancelRestart = () => {};
-  const update = () => {
-    cancelRestart();
-    // Only a new time zone is a reason to restart. Otherwise the app might restart again and again.
-    if (timeZone.update() || timeZone.getName() === nameAtStart) return;
-    cancelRestart = when(isDeviceListInFront, () => phone.restartApp());
+  /** The phone's time zone when `Date` was last known to use it. */
+  let usedZone = timeZone.getName();
+  let cancelCheck = () => {};
+  const restartIfPossible = () => {
+    if (!canRestart()) return;
+    cancelCheck();
+    phone.restartApp();
   };
-  return appInBackground.onChange(isInBackground => {
-    if (!isInBackground) runAfter(noticeTime, update);
+  const update = () => {
+    const currentZone = timeZone.getName();
+    if (timeZone.update()) usedZone = currentZone;
+    // Only a new time zone is a reason to restart. Otherwise the app might restart again and again.
+    if (currentZone === usedZone) return;
+    cancelCheck = runEvery(1000, restartIfPossible);
+    restartIfPossible();
+  };
+  const stopWatching = appInBackground.onChange(isInBackground => {
+    cancelCheck();
+    if (!isInBackground) cancelCheck = runAfter(noticeTime, update);
   });
+  return () => {
+    cancelCheck();
+    stopWatching();
+  };
 }
