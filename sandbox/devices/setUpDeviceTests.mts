@@ -48,7 +48,8 @@ export function setUpDeviceTests() {
     },
   };
   beforeEach(() => {
-    vi.useFakeTimers();
+    // Start at a full minute, because some devices start their schedules at full minutes.
+    vi.useFakeTimers({ now: Math.floor(Date.now() / 60_000) * 60_000 });
     simulation.reset();
   });
   afterEach(() => void vi.useRealTimers());
