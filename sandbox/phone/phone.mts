@@ -111,13 +111,14 @@ export function simulatePhone(context: PhoneContext) {
   const position: CallHandlers<'position'> = {
     'position.available': () => state.position && state.permissions.location === 'granted',
   };
-  let isDisplayKeptOn = false;
-  const display: CallHandlers<'display'> = {
+  const tabsKeepingDisplayOn = new Set<WebSocket>();
+  const createDisplayHandlers = (socket: WebSocket): CallHandlers<'display'> => ({
     'display.keepOn': ({ on }) => {
-      isDisplayKeptOn = on;
+      if (on) tabsKeepingDisplayOn.add(socket);
+      else tabsKeepingDisplayOn.delete(socket);
       return null;
     },
-  };
+  });
   const clipboard: CallHandlers<'clipboard'> = {
     'clipboard.set': ({ text }) => {
       context.log({ kind: 'clipboard', text });
@@ -167,7 +168,7 @@ export function simulatePhone(context: PhoneContext) {
         ...wifi.handlers,
         ...http,
         ...position,
-        ...display,
+        ...createDisplayHandlers(socket),
         ...clipboard,
         ...permissions,
         ...links,
@@ -188,6 +189,7 @@ export function simulatePhone(context: PhoneContext) {
       socket.on('message', data => void handleMessage((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
+        tabsKeepingDisplayOn.delete(socket);
         bluetoothTab.close();
         lanTab.close();
         cameraTab.close();
@@ -226,7 +228,7 @@ export function simulatePhone(context: PhoneContext) {
       ports: lan.getOpenPorts(),
       ...bluetooth.getResourcesInUse(),
       camera: camera.isOn(),
-      keepsDisplayOn: isDisplayKeptOn,
+      keepsDisplayOn: tabsKeepingDisplayOn.size > 0,
     }),
 
     /** Disconnects all browser tabs. After a reset of the sandbox, the tabs connect to the new simulated phone. */

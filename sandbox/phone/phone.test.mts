@@ -2,7 +2,7 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 
 import { settings } from '../../src/shell/settings.ts';
@@ -277,3 +277,11 @@ test('tests can choose how payments and videos end', async () => {
   await app.nextEvent('ads.event');
   expect(creditedRequests).toEqual([request, 'digest']);
 }, 15_000);
+
+test('the display can turn off again as soon as the tab that kept it on has closed', async () => {
+  const isDisplayKeptOn = () => phone.getResourcesInUse().keepsDisplayOn;
+  await app.call('display.keepOn', { on: true });
+  expect(isDisplayKeptOn()).toBe(true);
+  app.close();
+  await vi.waitFor(() => expect(isDisplayKeptOn()).toBe(false));
+});
