@@ -19,6 +19,8 @@ export interface WifiRequests {
 export function coordinateWifiRequests(phone: WifiRequests): WifiRequests & {
   /** Leaves a network that an earlier `join` joined. Does nothing while the traffic is bound. */
   leaveUnlessBound(): Promise<unknown>;
+  /** Like `leave`, but does nothing if there was another request since the last `leave`. */
+  leaveUnlessRequested(): Promise<unknown>;
 } {
   let joinRequest: Promise<unknown> | undefined;
   let bindRequest: Promise<unknown> | undefined;
@@ -32,6 +34,7 @@ export function coordinateWifiRequests(phone: WifiRequests): WifiRequests & {
   return {
     leave,
     leaveUnlessBound: async () => (bindRequest ? undefined : leave()),
+    leaveUnlessRequested: async () => (joinRequest || bindRequest ? undefined : leave()),
     async join(ssid, password) {
       if (bindRequest) return undefined;
       joinRequest = phone.join(ssid, password);

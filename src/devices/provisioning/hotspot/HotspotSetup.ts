@@ -207,8 +207,8 @@ export class HotspotSetup extends Screen<HotspotParams> {
       await wifi.join(hotspotSsid, settings.hotspotFactoryPassword);
     } finally {
       // An iPhone can't cancel a join, and remembers the network even if the join fails. So remove the network again if
-      // the screen has closed meanwhile.
-      if (!this.isOpen && this.flow.joinMode === 'once') leaveHotspot();
+      // the screen has closed meanwhile, unless the user has opened it again, which has started another join.
+      if (!this.isOpen && this.flow.joinMode === 'once') void wifi.leaveUnlessRequested().catch(() => undefined);
     }
   }
 

@@ -48,7 +48,7 @@ async function openHotspot({ joins = true, joinDuration, module = accepted, prob
     bindToWifi: () => recordStep('bind'),
     leave: () => recordStep('leave'),
   });
-  for (const name of ['join', 'bindToWifi', 'leave', 'leaveUnlessBound'] as const)
+  for (const name of ['join', 'bindToWifi', 'leave', 'leaveUnlessBound', 'leaveUnlessRequested'] as const)
     vi.spyOn(wifi, name).mockImplementation(system[name]);
   const answers = { module, probe };
   vi.spyOn(http, 'request').mockImplementation(async ({ url }) => {
@@ -289,6 +289,16 @@ test.each([true, false])(
     expect(mocks.steps()).toBe('0 join, 0 leave, 3 leave');
   },
 );
+
+test('on an iPhone, stays on the hotspot if the user goes back and starts again during the join', async () => {
+  const mocks = await openHotspot({ system: 'iphone', joinDuration: 3000, module: null });
+  await advanceTime(1000);
+  mocks.screen.unmount();
+  await advanceTime(1000);
+  await mocks.open(HotspotSetup, {}, iphoneFlow);
+  await advanceTime(3000);
+  expect(mocks.steps()).toBe('0 join, 1 leave, 2 join, 3 module, 5 module');
+});
 
 test.each([
   [{ success: false }, 'Operation failed'],
