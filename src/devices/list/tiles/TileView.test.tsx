@@ -157,3 +157,24 @@ test('a report only updates the tile of its device, and a tapped control shows i
   expect(button()).toBe('START Device 1');
   expect(onDraw).not.toHaveBeenCalled();
 });
+
+test('a button that does not change at once ignores further taps while its command waits for the connection', () => {
+  let setWaiting: ((isWaiting: boolean) => void) | undefined;
+  const sendCommand = vi.fn(() => {
+    setWaiting = currentRollback()?.onWaiting;
+    setWaiting?.(true);
+  });
+  const screen = Object.assign(openScreen(class extends Screen {}, {}), { sendCommand }) as unknown as DeviceList;
+  render(<TileView record={createRecord(1, products.powerSupplyClassId)} screen={screen} />);
+  reportOnline('M1', true);
+  reportStatus('M1', Array(41).fill(1));
+  act(() => liveDevices.redrawChanged());
+  const countCommandsAfterTap = () => {
+    fireEvent.click(page.getByTestId('toggle-M1'));
+    return sendCommand.mock.calls.length;
+  };
+  // Each tap sends the command on two topics.
+  expect([countCommandsAfterTap(), countCommandsAfterTap()]).toEqual([2, 2]);
+  setWaiting?.(false);
+  expect(countCommandsAfterTap()).toBe(4);
+});

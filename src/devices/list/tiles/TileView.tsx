@@ -6,6 +6,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { usePageSize } from '../../../widgets/usePageSize';
 import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
@@ -64,6 +65,18 @@ class TileErrorBoundary extends Component<
   }
 }
 
+/**
+ * Returns a function that sends a command, but ignores further taps while the command waits for the connection. For buttons
+ * that don't change before the device reports, so that users often tap again.
+ */
+function createRepeatGuard(): (send: () => void) => void {
+  let isWaiting = false;
+  const setWaiting = (waits: boolean) => void (isWaiting = waits);
+  return send => {
+    if (!isWaiting) rollBackIfLost(() => setWaiting(false), send, setWaiting);
+  };
+}
+
 /** After a tap, the tile's control shows the new state immediately, and rolls it back if the device doesn't confirm it. */
 const LiveTile = observer(({ deviceState, record, screen }: TileProps & { deviceState: DeviceState }) => {
   const reportedTile = createTile(record, deviceState);
@@ -74,9 +87,10 @@ const LiveTile = observer(({ deviceState, record, screen }: TileProps & { device
     displayed.controlState === currentState
       ? reportedTile
       : createTile(record, { ...deviceState, chosenState: displayed.controlState });
+  const [sendUnlessWaiting] = useState(createRepeatGuard);
   const pressControl = ({ nextState, onTap }: Control) => {
     const sendCommand = () => onTap(screen);
-    if (nextState === undefined) sendCommand();
+    if (nextState === undefined) sendUnlessWaiting(sendCommand);
     else if (!hasJustChanged(displayed, 'controlState'))
       setOptimistically(screen, displayed, 'controlState', nextState, sendCommand);
   };
