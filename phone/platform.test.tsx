@@ -197,6 +197,7 @@ test('a socket receives only its own datagrams, and none after the system has cl
 });
 
 test('keeps the display on until all operations have ended, also if the window was closed during an earlier one', async () => {
+  jest.spyOn(console, 'log').mockReturnValue();
   const { display } = requireNativeModule<{ display: { staysOn: boolean; hasWindow: boolean } }>('ExpoKeepAwake');
   for (const hasWindow of [false, true]) {
     const releases = [keepDisplayOn(), keepDisplayOn()];

@@ -9,6 +9,7 @@ import Sortable, { useItemContext } from 'react-native-sortables';
 
 import { categoryName, isSharedWithMeCategory, type UserDeviceClassify } from '../../../accounts/categories';
 import { createScreen } from '../../../navigation/createScreen';
+import { dragHandling } from '../../../platform/input/dragHandling';
 import { stepProps } from '../../../platform/input/stepProps';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -99,7 +100,7 @@ const DragHandle = observer(({ category, screen }: { category: UserDeviceClassif
         // Without a text, iPhones would announce a percentage.
         aria-valuetext={`${position} / ${rows.length}`}
         {...stepProps(direction => screen.moveRow(category.businessId, direction === 1 ? -1 : 1))}
-        style={styles.handle}
+        style={[styles.handle, dragHandling.style(true)]}
       >
         <Icon name="drag" size={24} color={colors.quiet} />
       </View>
@@ -139,7 +140,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     cursor: 'grab',
-    touchAction: 'none',
   } as object,
   bar: { flexDirection: 'row', gap: gutter, paddingHorizontal: gutter, paddingTop: gutter },
   button: { flex: 1 },
