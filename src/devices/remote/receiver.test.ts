@@ -179,7 +179,8 @@ test('closes the learning dialog if the receiver goes offline', () => {
   deliver('returnisonline', '{isOnLine:false}');
   vi.advanceTimersByTime(70_000);
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60, guJianVersion: 'V1' });
-  expect(takeCommands()).toEqual(['findisonline 1 {}']);
+  // The second one is in case that a back end hasn't noticed yet that the receiver is back.
+  expect(takeCommands()).toEqual(['findisonline 1 {}', 'findisonline 1 {}']);
 });
 
 test.each([

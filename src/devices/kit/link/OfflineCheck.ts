@@ -5,8 +5,9 @@
  * doesn't say who has sent it. So these rules apply:
  *
  * 1. After an "offline", the app asks whether the device is online. Without an "online" within a second, it is offline.
- * 2. That "online" may come from a back end that is late. So the app asks again, ever more rarely, until the device reports
- *    anything else: only a device that is online does that.
+ * 2. Either answer may come from a back end that hasn't noticed yet that the device has failed or returned. So after an "online"
+ *    and an "offline" within two minutes, the app asks again, ever more rarely. It stops when the device reports anything else:
+ *    only a device that is online does that.
  * 3. If the answers to a query contradict each other, the device counts as online, and the app waits longer for the next query.
  */
 
@@ -22,8 +23,8 @@ const answerTimeout = 1000;
 const slowAnswerTimeout = 3000;
 /** The shortest time until the app asks again, in ms. */
 const minQueryDelay = 5000;
-/** The app stops asking if the last "offline" is older than this, in ms. No back end should be late for so long. */
-const maxDoubtTime = 120_000;
+/** The longest time between an "online" and an "offline" that contradict each other, in ms. No back end should be later. */
+const maxContradictionTime = 120_000;
 
 interface Options {
   runAfter: (ms: number, callback: () => void) => () => void;
@@ -36,7 +37,7 @@ interface Options {
 }
 
 export class OfflineCheck {
-  /** When the first "offline" arrived that only "online" reports have refuted. */
+  /** Since when it has been in doubt whether the device is online. */
   private doubtfulSince?: number;
   private isReportedOffline = false;
   private reportedOfflineAt = -Infinity;
@@ -55,8 +56,7 @@ export class OfflineCheck {
     const now = performance.now();
     this.isReportedOffline = true;
     this.reportedOfflineAt = now;
-    this.doubtfulSince ??= now;
-    if (!this.options.isShownOnline()) return this.options.onOffline();
+    if (!this.options.isShownOnline()) return this.showOffline();
     const isWaitingForAnswer = this.cancelTimeout !== undefined;
     if (isWaitingForAnswer) return;
 
@@ -72,9 +72,7 @@ export class OfflineCheck {
 
   /** `isStored` means that the broker had stored the report, so that it doesn't answer a query. */
   onOnlineReport(isStored = false): void {
-    const now = performance.now();
-    if (now - this.reportedOfflineAt > maxDoubtTime) this.doubtfulSince = undefined;
-    if (!isStored) this.reportedOnlineAt = now;
+    if (!isStored) this.reportedOnlineAt = performance.now();
     this.isReportedOffline = false;
     this.cancelTimeout?.();
     this.cancelTimeout = undefined;
@@ -92,6 +90,7 @@ export class OfflineCheck {
    */
   stop(): void {
     this.isReportedOffline = false;
+    this.reportedOfflineAt = -Infinity;
     this.doubtfulSince = undefined;
     this.cancelTimers();
   }
@@ -101,7 +100,7 @@ export class OfflineCheck {
     this.queriedAt = performance.now();
     this.contradictionCount = this.isContradictory ? this.contradictionCount + 1 : 0;
     this.isContradictory = false;
-    if (this.isReportedOffline)
+    if (this.isReportedOffline && this.options.isShownOnline())
       this.waitForOnlineReport(this.contradictionCount > 1 ? slowAnswerTimeout : answerTimeout);
     this.options.query();
   }
@@ -111,14 +110,29 @@ export class OfflineCheck {
       this.cancelTimeout = undefined;
       this.isContradictory = false;
       this.contradictionCount = 0;
-      this.options.onOffline();
+      this.showOffline();
     });
   }
 
-  /** Asks again, unless nothing is in doubt. The delay grows with the time in doubt, and doubles after each contradiction. */
+  private showOffline(): void {
+    this.options.onOffline();
+    this.queryLater();
+  }
+
+  /**
+   * Asks again, unless all reports of the last two minutes agree. The delay grows with the time in doubt, and doubles after
+   * each query with contradictory answers.
+   */
   private queryLater(): void {
-    if (this.cancelNextQuery || this.doubtfulSince === undefined) return;
-    const timeInDoubt = performance.now() - this.doubtfulSince;
+    if (this.cancelNextQuery) return;
+    const now = performance.now();
+    const contradictedAt = this.isReportedOffline ? this.reportedOnlineAt : this.reportedOfflineAt;
+    if (now - contradictedAt > maxContradictionTime) {
+      this.doubtfulSince = undefined;
+      return;
+    }
+    this.doubtfulSince ??= now;
+    const timeInDoubt = now - this.doubtfulSince;
     const delayAfterContradictions = (minQueryDelay / 2) * 2 ** this.contradictionCount;
     const delay = Math.max(minQueryDelay, timeInDoubt / 2, delayAfterContradictions);
     this.cancelNextQuery = this.options.runAfter(delay, () => this.query());
