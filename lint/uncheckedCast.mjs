@@ -21,7 +21,7 @@ export const uncheckedCast = {
         context.report({
           node: typeAnnotation,
           message:
-            'A cast checks nothing. Convert values from the back end with asText, and those from devices with toShortText, parseNumber or itemAt. Declare a type for other values.',
+            'A cast checks nothing. Convert values from the back end with asText, and those from devices with parseShortText, parseNumber or itemAt. Declare a type for other values.',
         });
     },
   }),

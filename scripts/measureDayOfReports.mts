@@ -4,7 +4,7 @@
  */
 import { readFile } from 'node:fs/promises';
 
-import { closeDesks, openDesk } from '../e2e/desk.mts';
+import { closeApps, openApp } from '../e2e/openApp.mts';
 import { functionSources } from '../src/testing/reactInternals.ts';
 import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from './browserMeasurements.mts';
 import { type Measurement, median } from './measurement.mts';
@@ -26,8 +26,8 @@ const [roundCount, reportCount] = [9, 20];
 
 async function openDevice(screen: ReportingScreen) {
   const { mac, reading } = screen;
-  const { page, device, phone } = await openDesk();
-  await phone({ lan: { devices: [] } });
+  const { page, changeDevice, changePhone } = await openApp();
+  await changePhone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
   await page
@@ -35,7 +35,7 @@ async function openDevice(screen: ReportingScreen) {
     .getByText(/\d\.\d/)
     .last()
     .waitFor();
-  await device(mac, { silent: true });
+  await changeDevice(mac, { silent: true });
   const { getMetrics } = await createMetricsReader(page);
   let volts = 1000;
   return {
@@ -46,7 +46,7 @@ async function openDevice(screen: ReportingScreen) {
       for (let n = 0; n < reportCount; n++) {
         volts += 10;
         const text = JSON.stringify({ MAC: mac, ...screen.createReport(volts, n), ERR: 0 });
-        await device(mac, { publish: { topic: `PROWT${mac}`, text } });
+        await changeDevice(mac, { publish: { topic: `PROWT${mac}`, text } });
         await page.waitForFunction(
           `document.querySelector('[data-testid=${reading}]').textContent.includes('${screen.formatReading(volts)}')`,
         );
@@ -78,7 +78,7 @@ export async function measureDayOfReports(screen: ReportingScreen): Promise<Meas
   const task = await getLongestTask();
   const lineCount = (await readFile(await download.path(), 'utf8')).split('\r\n').length;
   if (lineCount < rowCount) throw new Error(`the export has only ${lineCount} lines`);
-  await closeDesks();
+  await closeApps();
 
   return [
     {

@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 
 // Import this first, because it sets environment variables that the other modules read.
 import { buildWebApp } from './prepare.mjs';
-import { closeDesks, openDesk } from '../e2e/desk.mts';
+import { closeApps, openApp } from '../e2e/openApp.mts';
 import { colors } from '../src/widgets/theme.ts';
 
 const file = 'docs/app.png';
@@ -21,9 +21,9 @@ const showcasedDevices: [name: string, last: (page: Page) => Locator][] = [
 ];
 
 await buildWebApp();
-const { page, devices } = await openDesk({ width, height });
+const { page, getDevices } = await openApp({ width, height });
 page.setDefaultTimeout(60_000);
-const allDevices = await devices();
+const allDevices = await getDevices();
 
 const screenshots: string[] = [];
 async function takeScreenshot(lastElement: Locator) {
@@ -59,7 +59,7 @@ await collagePage.setContent(
   </body>`,
 );
 const image = await collagePage.screenshot({ scale: 'css', omitBackground: true });
-await closeDesks();
+await closeApps();
 
 if (image.length > maxBytes) throw new Error(`the picture has ${image.length} bytes, more than ${maxBytes}`);
 writeFileSync(file, image);

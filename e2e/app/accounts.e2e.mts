@@ -1,27 +1,27 @@
 /** Browser tests of the visitor login, the sign-in, the registration and the password recovery. */
 import { expect, test } from 'vitest';
 
-import { soon } from '../desk.mts';
-import { holds, openPerson } from '../person.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithInput, waitForValueIn } from '../openAppWithInput.mts';
 
 test('a user can try the app as a visitor, register with an e-mail address, and replace a forgotten password', async () => {
   const {
     page,
     errors,
-    answer,
-    log,
-    picture,
+    changeResponses,
+    getLog,
+    saveScreenshot,
     button,
     field,
     tap,
     fill,
-    back,
-    toast,
-    codeOf,
-    spotOf,
+    goBack,
+    waitForToast,
+    getVerificationCode,
+    getTapPoint,
     tapAt,
-    keepsSecret,
-  } = await openPerson({
+    expectNotExposed,
+  } = await openAppWithInput({
     account: null,
     width: 360,
     height: 640,
@@ -33,7 +33,7 @@ test('a user can try the app as a visitor, register with an e-mail address, and 
   // The app first asks for consent to its legal documents. Checking the box below a document counts as consent, too.
   await page.getByRole('dialog').getByRole('link', { name: 'Privacy policy' }).click();
   await page.getByRole('checkbox').last().click();
-  await back();
+  await goBack();
   await tap('Visitor login');
   await waitForSignIn();
   await page.getByRole('tab', { name: 'Profile' }).click();
@@ -49,7 +49,7 @@ test('a user can try the app as a visitor, register with an e-mail address, and 
   await tap('Next');
   await fill('Please enter your mailbox', 'owner');
   await page.keyboard.press('Enter');
-  await toast('Please input the correct account');
+  await waitForToast('Please input the correct account');
   await fill('Please enter your mailbox', email);
   await page.keyboard.press('Enter');
   await page.getByText('Verification code sent to:').waitFor();
@@ -58,24 +58,24 @@ test('a user can try the app as a visitor, register with an e-mail address, and 
   await page.keyboard.type('first "one"');
   await page.keyboard.press('Enter');
   await page.keyboard.type('first "one"');
-  await picture('registration');
+  await saveScreenshot('registration');
   await page.keyboard.press('Enter');
-  await toast('The verification code is wrong');
-  await fill('Please enter verification code', await codeOf(email));
+  await waitForToast('The verification code is wrong');
+  await fill('Please enter verification code', await getVerificationCode(email));
   // The response is late, so the user taps again and again. This may send only one request, in addition to the one with
   // the wrong code.
-  await answer({ path: '/api/user/register', delay: 1000 });
-  const registerPoint = await spotOf(button('Register'));
+  await changeResponses({ path: '/api/user/register', delay: 1000 });
+  const registerPoint = await getTapPoint(button('Register'));
   await tapAt([registerPoint, registerPoint, registerPoint, registerPoint], 'finger', 600);
   await waitForSignIn();
-  expect((await log()).filter(({ path }) => path?.startsWith('/api/user/register?'))).toHaveLength(2);
-  await keepsSecret('first', email);
+  expect((await getLog()).filter(({ path }) => path?.startsWith('/api/user/register?'))).toHaveLength(2);
+  await expectNotExposed('first', email);
 
   await page.getByRole('tab', { name: 'Profile' }).click();
   await page.getByText(email).waitFor();
   await tap('Logout');
   await tap('YES');
-  await holds(field('phone,account'), email);
+  await waitForValueIn(field('phone,account'), email);
   await page.getByText('United Kingdom（+44）').waitFor();
 
   await page.getByRole('link', { name: 'Forget the password ?' }).click();
@@ -85,26 +85,29 @@ test('a user can try the app as a visitor, register with an e-mail address, and 
   await tap('Next');
   await fill('Please enter your mailbox', 'nobody@home.example');
   await page.keyboard.press('Enter');
-  await toast('Account does not exist');
+  await waitForToast('Account does not exist');
   await fill('Please enter your mailbox', email);
   await page.keyboard.press('Enter');
   await page.getByText('Verification code sent to:').waitFor();
-  await fill('Please enter verification code', await codeOf(email));
+  await fill('Please enter verification code', await getVerificationCode(email));
   await fill('Please input a password ', 'second');
   await fill('Confirm password', 'second');
   await tap('OK');
   await waitForSignIn();
-  await keepsSecret('second');
+  await expectNotExposed('second');
 
   // When the login has expired, the app shows the sign-in screen.
-  await answer({ path: '/api/user/getCurUserInfo', body: { success: false, errorMsg: ['Please login again'] } });
+  await changeResponses({
+    path: '/api/user/getCurUserInfo',
+    body: { success: false, errorMsg: ['Please login again'] },
+  });
   await page.getByRole('tab', { name: 'Profile' }).click();
   await button('Login').waitFor();
   expect(errors).toEqual([]);
 });
 
 test('in Chinese: the login button stays above the keyboard, the language can be changed, and "About us" opens the documents', async () => {
-  const { page, errors, log, picture, button, tap, fill, toast } = await openPerson({
+  const { page, errors, getLog, saveScreenshot, button, tap, fill, waitForToast } = await openAppWithInput({
     account: null,
     language: 'zh',
     width: 360,
@@ -112,21 +115,21 @@ test('in Chinese: the login button stays above the keyboard, the language can be
   });
   await tap('不同意');
   await tap('游客登录');
-  await toast('请勾选页面下方的同意维墨拉克隐私政策');
+  await waitForToast('请勾选页面下方的同意维墨拉克隐私政策');
   await page.getByRole('checkbox').click();
-  await picture('sign-in');
+  await saveScreenshot('sign-in');
 
   // The height that remains above a phone's keyboard.
   await page.setViewportSize({ width: 360, height: 380 });
   await fill('请输入登录账号', '13800138000');
   await page.keyboard.press('Enter');
   await page.keyboard.type('654321');
-  await soon(async () => {
+  await waitFor(async () => {
     const box = await button('登录').boundingBox();
     expect(box!.y + box!.height).toBeLessThan(380);
   });
   await page.keyboard.press('Enter');
-  await toast('账号或密码错误');
+  await waitForToast('账号或密码错误');
   await page.setViewportSize({ width: 360, height: 640 });
 
   const getPageLanguage = () => page.locator('html').getAttribute('lang');
@@ -143,7 +146,7 @@ test('in Chinese: the login button stays above the keyboard, the language can be
   await fill('Please input your password ', '123456');
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'Profile' }).waitFor();
-  const calls = (await log()).filter(({ path }) => path?.startsWith('/api/user/login'));
+  const calls = (await getLog()).filter(({ path }) => path?.startsWith('/api/user/login'));
   expect(calls.map(({ path, token }) => [path, token])).toEqual([
     ['/api/user/login?lang=zh_CN', null],
     ['/api/user/login?lang=en_US', null],
@@ -154,21 +157,21 @@ test('in Chinese: the login button stays above the keyboard, the language can be
   await page.getByRole('link', { name: '《User agreement》' }).click();
   await page.getByText('欢迎您使用维墨拉克应用！').waitFor();
   await page.keyboard.press('Escape');
-  await picture('about');
+  await saveScreenshot('about');
   await page.getByRole('link', { name: '《Privacy policy》' }).waitFor();
   expect(errors).toEqual([]);
 });
 
 test.concurrent('the password recovery stays open when a late response for a screen below says that the login has expired', async () => {
-  const { page, ...person } = await openPerson();
+  const { page, ...app } = await openAppWithInput();
   const refusal = { success: false, errorMsg: ['Please login again'] };
-  await person.answer({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: refusal });
+  await app.changeResponses({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: refusal });
   const lateResponse = page.waitForResponse(/getCurUserInfo/);
-  await person.open('ZhuXiaoScreen', {});
-  await person.open('SignedOut', {});
-  await person.tap('agree');
+  await app.openRoute('ZhuXiaoScreen', {});
+  await app.openRoute('SignedOut', {});
+  await app.tap('agree');
   await page.getByText('Forget the password ?').click();
-  await person.tap('Next');
+  await app.tap('Next');
   await page.getByRole('textbox').last().fill('13800138000');
   await lateResponse;
   await page.waitForTimeout(1000);

@@ -1,8 +1,8 @@
 /** A browser test of the screens that edit the data groups of power supplies. */
 import { expect, test } from 'vitest';
 
-import { tileCorner } from '../desk.mts';
-import { isOn, openPerson, reads } from '../person.mts';
+import { tileCorner } from '../openApp.mts';
+import { openAppWithInput, waitForTextIn, waitUntilOn } from '../openAppWithInput.mts';
 
 test.concurrent.each([
   ['a first-generation supply', 'Test rig supply', 'Modify DGP'],
@@ -11,40 +11,40 @@ test.concurrent.each([
 ])(
   "the data groups of %s: no way to leave a group discards the user's changes without asking",
   async (_, name, tab) => {
-    const desk = await openPerson();
-    const { page } = desk;
+    const app = await openAppWithInput();
+    const { page } = app;
     await page.getByRole('tab', { name: 'Workshop' }).click();
-    const { mac } = (await desk.devices()).find(({ record }) => record.nickName === name)!;
+    const { mac } = (await app.getDevices()).find(({ record }) => record.nickName === name)!;
     await page.getByTestId(`tile-${mac}`).click(tileCorner);
-    await desk.tap(tab);
+    await app.tap(tab);
     const editor = page.getByTestId('data-group');
     const chooseGroup = (group: string) => page.getByRole('radio', { name: group }).click();
     async function answer(text: 'Cancel' | 'Ok') {
       await page.getByTestId('alert').getByText('not saved yet').waitFor();
-      await desk.tap(text);
+      await app.tap(text);
     }
 
-    await reads(editor.getByTestId('V-SET'), /\d/);
+    await waitForTextIn(editor.getByTestId('V-SET'), /\d/);
     await chooseGroup('M1');
-    await reads(editor.getByTestId('V-SET'), '03.30');
+    await waitForTextIn(editor.getByTestId('V-SET'), '03.30');
     await editor.getByTestId('V-SET').click();
-    await desk.keyIn('7.77');
-    const waysToLeave = [() => chooseGroup('M2'), () => page.keyboard.press('Escape'), desk.back];
+    await app.enterOnKeypad('7.77');
+    const waysToLeave = [() => chooseGroup('M2'), () => page.keyboard.press('Escape'), app.goBack];
     if (name === 'Burn-in rack') waysToLeave.push(() => page.getByRole('radio', { name: 'Slave 002' }).click());
     for (const leave of waysToLeave) {
       await leave();
       await answer('Cancel');
-      await isOn(page.getByRole('radio', { name: 'M1' }));
-      await reads(editor.getByTestId('V-SET'), '07.77');
+      await waitUntilOn(page.getByRole('radio', { name: 'M1' }));
+      await waitForTextIn(editor.getByTestId('V-SET'), '07.77');
     }
     await page.getByTestId('submit').click();
-    await desk.toast('Operation success');
+    await app.waitForToast('Operation success');
     await chooseGroup('M2');
-    await reads(editor.getByTestId('V-SET'), '05.00');
+    await waitForTextIn(editor.getByTestId('V-SET'), '05.00');
     await editor.getByRole('switch').click();
-    await desk.back();
+    await app.goBack();
     await answer('Ok');
     await editor.waitFor({ state: 'detached' });
-    expect(desk.faults()).toEqual([]);
+    expect(app.getUnexpectedErrors()).toEqual([]);
   },
 );

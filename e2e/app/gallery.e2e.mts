@@ -2,8 +2,8 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithInput } from '../openAppWithInput.mts';
 
 /** Returns the titles of the variants that show nothing: no text, no image and no background. */
 const findEmptyVariants = (variants: Locator) =>
@@ -26,7 +26,7 @@ const findEmptyVariants = (variants: Locator) =>
   });
 
 test('the gallery shows every widget in all its variants, without errors or warnings', async () => {
-  const { page, url, errors } = await openPerson({ account: null, width: 1280 });
+  const { page, url, errors } = await openAppWithInput({ account: null, width: 1280 });
   page.on('console', message => {
     if (message.type() === 'warning') errors.push(message.text());
   });
@@ -38,7 +38,7 @@ test('the gallery shows every widget in all its variants, without errors or warn
     await widgetLinks.getByText(name, { exact: true }).click();
     const variants = page.getByTestId(`all of ${name}`).getByTestId('variant');
     await variants.first().waitFor();
-    await soon(async () => expect(await findEmptyVariants(variants), name).toEqual([]));
+    await waitFor(async () => expect(await findEmptyVariants(variants), name).toEqual([]));
     // Dialogs are closed in this list. A click on a variant's title shows the variant alone, with the dialog open.
     const dialogs = variants.filter({ has: page.getByTestId('open-button') });
     for (let n = 0; n < (await dialogs.count()); n++) {

@@ -5,10 +5,10 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import type { SandboxDevice } from '../../sandbox/types.mts';
-import { type Desk, soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { isEnabled, openPerson, reads } from '../person.mts';
-import { openSlow } from '../slowLine.mts';
+import { findTile, getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { type OpenedApp, waitFor } from '../openApp.mts';
+import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
+import { openAppWithInput, waitForTextIn, waitUntilEnabled } from '../openAppWithInput.mts';
 
 const switchNamed = (name: string) => `role=switch[name="${name}"][include-hidden]`;
 /** Switches a device off. Its opposite is called "ON". */
@@ -49,11 +49,11 @@ const switches: Record<string, [selector: string, method: string]> = {
 const timeClockRoute = 'SheBeiCaoZuoShouShiScreen';
 
 /** Returns one device of each kind, without the fan, whose screen doesn't communicate with a device. */
-async function findTestedDevices(desk: Desk) {
-  const devices = await heldDevices(desk);
+async function findTestedDevices(app: OpenedApp) {
+  const devices = await getAccountDevices(app);
   // This thermostat refuses all commands, because its bus settings are wrong.
   const workingDevices = devices.filter(({ record }) => record.nickName !== 'Garage frost guard');
-  const testedDevices = oneOfEachKind(workingDevices).filter(
+  const testedDevices = pickOnePerScreen(workingDevices).filter(
     ({ record }) => record.controllerURL !== 'SheBeiCaoZuoSiLuFengShanScreen',
   );
   const unknownRoutes = testedDevices.map(({ record }) => record.controllerURL!).filter(route => !switches[route]);
@@ -61,14 +61,14 @@ async function findTestedDevices(desk: Desk) {
   return testedDevices;
 }
 
-async function openSwitch(desk: Desk, device: SandboxDevice) {
+async function openSwitch(app: OpenedApp, device: SandboxDevice) {
   const [selector, method] = switches[device.record.controllerURL!]!;
-  await (await findTile(desk, device)).dispatchEvent('click');
-  const control = desk.page.locator(selector).last();
+  await (await findTile(app, device)).dispatchEvent('click');
+  const control = app.page.locator(selector).last();
   const getChecked = () => control.getAttribute('aria-checked');
   // Until the device has reported its status, a switch is disabled, or neither on nor off.
-  await soon(async () => expect(await getChecked(), device.record.nickName).not.toBeNull());
-  await isEnabled(control);
+  await waitFor(async () => expect(await getChecked(), device.record.nickName).not.toBeNull());
+  await waitUntilEnabled(control);
   return { method, tap: () => control.dispatchEvent('click'), getChecked };
 }
 
@@ -78,22 +78,22 @@ test(
   'if a device misses the command of a switch, the app says so once, and shows the old state again',
   { timeout },
   async () => {
-    const firstPhone = await openPerson();
+    const firstPhone = await openAppWithInput();
     const devices = await findTestedDevices(firstPhone);
-    const testDevices = async (desk: Desk) => {
+    const testDevices = async (app: OpenedApp) => {
       for (let device = devices.pop(); device; device = devices.pop()) {
         const { mac, record } = device;
-        const { method, tap, getChecked } = await openSwitch(desk, device);
+        const { method, tap, getChecked } = await openSwitch(app, device);
         const wasOn = await getChecked();
-        const toastCount = desk.said.toast.length;
-        const getToasts = () => desk.said.toast.slice(toastCount);
-        await desk.misses(mac, [method]);
+        const toastCount = app.shownMessages.toast.length;
+        const getToasts = () => app.shownMessages.toast.slice(toastCount);
+        await app.loseNextCommands(mac, [method]);
         await tap();
         // Until the timeout, the screen shows what the user has chosen. Only time clocks wait for the report.
         const shownState = record.controllerURL === timeClockRoute ? wasOn : String(wasOn !== 'true');
-        await soon(async () => expect(await getChecked(), record.nickName).toBe(shownState), 2000);
-        await soon(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
-        await soon(async () => expect(await getChecked(), record.nickName).toBe(wasOn));
+        await waitFor(async () => expect(await getChecked(), record.nickName).toBe(shownState), 2000);
+        await waitFor(() => expect(getToasts(), record.nickName).toEqual(['Operation timeout']));
+        await waitFor(async () => expect(await getChecked(), record.nickName).toBe(wasOn));
 
         await pause(500);
         for (let n = 0; n < 3; n++) {
@@ -106,10 +106,10 @@ test(
           String(wasOn !== 'true'),
           ['Operation timeout'],
         ]);
-        await desk.closeAll();
+        await app.closeAllScreens();
       }
     };
-    const otherPhones = await Promise.all(Array.from({ length: 4 }, () => openPerson({ beside: firstPhone })));
+    const otherPhones = await Promise.all(Array.from({ length: 4 }, () => openAppWithInput({ sandboxOf: firstPhone })));
     await Promise.all([firstPhone, ...otherPhones].map(testDevices));
   },
 );
@@ -118,100 +118,104 @@ test(
 const slowDevices = /^(60V 老化电源|客厅地暖|Living room lamp)$/;
 
 test('on a slow connection, the app does not say that a device has missed a command', async () => {
-  const firstPhone = await openSlow();
-  const devices = (await heldDevices(firstPhone)).filter(({ record }) => slowDevices.test(record.nickName));
+  const firstPhone = await openAppWithBadConnection();
+  const devices = (await getAccountDevices(firstPhone)).filter(({ record }) => slowDevices.test(record.nickName));
   await Promise.all(
     devices.map(async (device, n) => {
-      const desk = n ? await openSlow({ beside: firstPhone }) : firstPhone;
-      await findTile(desk, device);
-      desk.line.each = 2000;
-      const { tap, getChecked } = await openSwitch(desk, device);
+      const app = n ? await openAppWithBadConnection({ sandboxOf: firstPhone }) : firstPhone;
+      await findTile(app, device);
+      app.connection.messageDelay = 2000;
+      const { tap, getChecked } = await openSwitch(app, device);
       const wasOn = await getChecked();
       await tap();
       await pause(9000);
-      expect([await getChecked(), desk.said.toast], device.record.nickName).toEqual([String(wasOn !== 'true'), []]);
+      expect([await getChecked(), app.shownMessages.toast], device.record.nickName).toEqual([
+        String(wasOn !== 'true'),
+        [],
+      ]);
     }),
   );
 });
 
-type Person = Awaited<ReturnType<typeof openPerson>>;
+type AppWithInput = Awaited<ReturnType<typeof openAppWithInput>>;
 
 /**
  * Switches without a busy overlay. `findSwitch` returns the switch. Before that, it opens the page or dialog with the
  * switch, starting at the device's screen.
  */
-const switchesWithoutOverlay: [device: string, method: string, findSwitch: (person: Person) => Promise<Locator>][] = [
+const switchesWithoutOverlay: [device: string, method: string, findSwitch: (app: AppWithInput) => Promise<Locator>][] =
   [
-    '循环老化台',
-    'wListScan',
-    async ({ page }) => {
-      await page.getByTestId('supply').getByTestId('ai').click();
-      await page.getByRole('button', { name: /^AI Control/ }).click();
-      return page.getByTestId('program').first().getByRole('switch');
-    },
-  ],
-  [
-    '换气扇',
-    'wTimeCircle',
-    async ({ page }) => {
-      await page.getByRole('button', { name: /^Cycle/ }).click();
-      return page.getByTestId('program').first().getByRole('switch');
-    },
-  ],
-  [
-    'Propagator',
-    'insh_sw',
-    async ({ page }) => {
-      await page.getByText('Latch', { exact: true }).click();
-      return page.getByRole('dialog').getByRole('switch');
-    },
-  ],
-  [
-    'Growing racks',
-    'pro_type',
-    async ({ page }) => {
-      await page.getByTestId('channel-1').waitFor();
-      await page.getByTestId('header-button').last().click();
-      await page.getByText('Channel setup').click();
-      // The first radio buttons are the channel's types. Those for its sensors come later.
-      return page.getByTestId('setup-1').getByRole('radio', { checked: false }).first();
-    },
-  ],
-];
+    [
+      '循环老化台',
+      'wListScan',
+      async ({ page }) => {
+        await page.getByTestId('supply').getByTestId('ai').click();
+        await page.getByRole('button', { name: /^AI Control/ }).click();
+        return page.getByTestId('program').first().getByRole('switch');
+      },
+    ],
+    [
+      '换气扇',
+      'wTimeCircle',
+      async ({ page }) => {
+        await page.getByRole('button', { name: /^Cycle/ }).click();
+        return page.getByTestId('program').first().getByRole('switch');
+      },
+    ],
+    [
+      'Propagator',
+      'insh_sw',
+      async ({ page }) => {
+        await page.getByText('Latch', { exact: true }).click();
+        return page.getByRole('dialog').getByRole('switch');
+      },
+    ],
+    [
+      'Growing racks',
+      'pro_type',
+      async ({ page }) => {
+        await page.getByTestId('channel-1').waitFor();
+        await page.getByTestId('header-button').last().click();
+        await page.getByText('Channel setup').click();
+        // The first radio buttons are the channel's types. Those for its sensors come later.
+        return page.getByTestId('setup-1').getByRole('radio', { checked: false }).first();
+      },
+    ],
+  ];
 
 test('a switch without a busy overlay also returns to its old state if the device misses the command', async () => {
-  const firstPhone = await openPerson();
-  const devices = await heldDevices(firstPhone);
+  const firstPhone = await openAppWithInput();
+  const devices = await getAccountDevices(firstPhone);
   await Promise.all(
     switchesWithoutOverlay.map(async ([name, method, findSwitch]) => {
-      const desk = await openPerson({ beside: firstPhone });
+      const app = await openAppWithInput({ sandboxOf: firstPhone });
       const device = devices.find(({ record }) => record.nickName === name)!;
-      await (await findTile(desk, device)).click();
-      const switchElement = await (await findSwitch(desk)).elementHandle();
+      await (await findTile(app, device)).click();
+      const switchElement = await (await findSwitch(app)).elementHandle();
       const getChecked = () => switchElement!.getAttribute('aria-checked');
       const before = await getChecked();
-      await desk.misses(device.mac, [method]);
+      await app.loseNextCommands(device.mac, [method]);
       await switchElement!.click();
-      await soon(async () => expect(await getChecked()).not.toBe(before));
-      await soon(async () => expect(await getChecked()).toBe(before));
+      await waitFor(async () => expect(await getChecked()).not.toBe(before));
+      await waitFor(async () => expect(await getChecked()).toBe(before));
     }),
   );
 });
 
 test('if a supply misses a changed data group, the app reports the failure and shows the stored values again', async () => {
-  const desk = await openPerson();
-  const { page, tap } = desk;
-  const device = (await heldDevices(desk)).find(({ record }) => record.nickName === '电镀电源')!;
-  await (await findTile(desk, device)).click();
+  const app = await openAppWithInput();
+  const { page, tap } = app;
+  const device = (await getAccountDevices(app)).find(({ record }) => record.nickName === '电镀电源')!;
+  await (await findTile(app, device)).click();
   await tap('Modify DGP');
   const form = page.getByTestId('data-group');
   const volts = form.getByTestId('V-SET');
-  await reads(volts, /^\d/);
+  await waitForTextIn(volts, /^\d/);
   const storedVolts = (await volts.textContent())!;
-  await desk.misses(device.mac, ['PowerGDWrite']);
+  await app.loseNextCommands(device.mac, ['PowerGDWrite']);
   await volts.click();
-  await desk.keyIn('7.5');
+  await app.enterOnKeypad('7.5');
   await form.getByTestId('submit').click();
-  await desk.toast('Operation failed');
-  await soon(async () => expect(await volts.textContent()).toBe(storedVolts));
+  await app.waitForToast('Operation failed');
+  await waitFor(async () => expect(await volts.textContent()).toBe(storedVolts));
 });

@@ -2,15 +2,15 @@
 import { expect, test } from 'vitest';
 
 import { CryptoHelper } from '../../src/shell/backEnd/CryptoHelper.ts';
-import { type Desk, openDesk, soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openApp, type OpenedApp, waitFor } from '../openApp.mts';
+import { openAppWithInput } from '../openAppWithInput.mts';
 
-const getCategoryTab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
-const goBack = (desk: Desk) => desk.page.getByTestId('back').last().click();
+const getCategoryTab = (app: OpenedApp, name: string) => app.page.getByRole('tab', { name, exact: true });
+const goBack = (app: OpenedApp) => app.page.getByTestId('back').last().click();
 
 test('a shared device appears at once in the app of the recipient, and the owner can end the share', async () => {
-  const owner = await openDesk();
-  const friend = await openDesk({ account: 'second', language: 'zh', beside: owner });
+  const owner = await openApp();
+  const friend = await openApp({ account: 'second', language: 'zh', sandboxOf: owner });
   const { page } = owner;
   await friend.page.getByTestId('tab-WoDeSheBei').waitFor();
 
@@ -25,7 +25,7 @@ test('a shared device appears at once in the app of the recipient, and the owner
   await friend.page.getByText('接收到了新的分享设备').click();
   await getCategoryTab(friend, '接收到的分享设备').click();
   await friend.page.getByText('Living room lamp').waitFor();
-  await friend.picture('management-received');
+  await friend.saveScreenshot('management-received');
 
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByText('+86-13800138001').waitFor();
@@ -35,12 +35,12 @@ test('a shared device appears at once in the app of the recipient, and the owner
 });
 
 /** Creates categories directly at the back end. */
-async function addCategories(desk: Desk, names: string[]) {
-  const token = (await desk.log()).find(entry => entry.token)!.token!;
+async function addCategories(app: OpenedApp, names: string[]) {
+  const token = (await app.getLog()).find(entry => entry.token)!.token!;
   for (const name of names) {
     const body = new FormData();
     body.append('params', CryptoHelper.encrypt(`{name:"${name}"}`));
-    await fetch(`${desk.url}/api/userDevice/createUserDeviceClassify`, {
+    await fetch(`${app.url}/api/userDevice/createUserDeviceClassify`, {
       method: 'POST',
       headers: { xAuthToken: token },
       body,
@@ -49,11 +49,11 @@ async function addCategories(desk: Desk, names: string[]) {
 }
 
 test('categories can be reordered by mouse, touch and keyboard, also when the list is longer than the screen', async () => {
-  const desk = await openDesk();
-  const { page } = desk;
-  await getCategoryTab(desk, 'Workshop').waitFor();
+  const app = await openApp();
+  const { page } = app;
+  await getCategoryTab(app, 'Workshop').waitFor();
   await addCategories(
-    desk,
+    app,
     Array.from({ length: 14 }, (_, n) => `Shelf ${n + 1}`),
   );
   await page.getByTestId('category-panel').click();
@@ -79,8 +79,8 @@ test('categories can be reordered by mouse, touch and keyboard, also when the li
   await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x, 755, { steps: 15 });
-  await soon(async () => expect((await readNames()).at(-1)).toBe('Home'));
-  await desk.picture('management-order');
+  await waitFor(async () => expect((await readNames()).at(-1)).toBe('Home'));
+  await app.saveScreenshot('management-order');
   await page.mouse.up();
 
   const cdp = await page.context().newCDPSession(page);
@@ -93,7 +93,7 @@ test('categories can be reordered by mouse, touch and keyboard, also when the li
     await page.waitForTimeout(16);
     await dispatchTouch('touchMove', { x: touchX, y: touchY + ((95 - touchY) * step) / 15 });
   }
-  await soon(async () => expect((await readNames())[0]).toBe('Shelf 14'));
+  await waitFor(async () => expect((await readNames())[0]).toBe('Shelf 14'));
   await dispatchTouch('touchEnd');
   await page.waitForTimeout(400);
 
@@ -107,22 +107,22 @@ test('categories can be reordered by mouse, touch and keyboard, also when the li
     ...Array.from({ length: 13 }, (_, n) => `Shelf ${n + 1}`),
     'Home',
   ];
-  await soon(async () => expect(await readNames()).toEqual(expectedOrder));
+  await waitFor(async () => expect(await readNames()).toEqual(expectedOrder));
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('button', { name: 'Add new classification' }).waitFor();
-  await goBack(desk);
+  await goBack(app);
   await page.getByTestId('category-panel').click();
-  await soon(async () => {
+  await waitFor(async () => {
     const tabTexts = await page.getByRole('tablist').first().getByRole('tab').allInnerTexts();
     expect(tabTexts.filter(name => expectedOrder.includes(name))).toEqual(expectedOrder);
   });
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test('with a slow back end, an overlay stays until the new order is saved, and late responses do not undo later changes', async () => {
-  const desk = await openPerson();
-  const { page, answer, button, tap } = desk;
-  const delayAnswer = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
+  const app = await openAppWithInput();
+  const { page, changeResponses, button, tap } = app;
+  const delayAnswer = (call: string) => changeResponses({ path: `/api/userDevice/${call}`, delay: 1500 });
   const waitingOverlay = page.getByTestId('waiting');
   await page.getByTestId('category-panel').click();
   await page.getByText('Category management').click();
@@ -150,7 +150,7 @@ test('with a slow back end, an overlay stays until the new order is saved, and l
   await reloadResponse;
   await page.waitForTimeout(500);
   expect(await readNames()).toEqual(['Workshop', 'Greenhouse', 'Home']);
-  await desk.back();
+  await app.goBack();
   await page.getByRole('tab', { name: 'Workshop', exact: true }).click();
 
   // When the user has closed the waiting overlay, the late response must not open a dialog.
@@ -165,25 +165,25 @@ test('with a slow back end, an overlay stays until the new order is saved, and l
   await lateResponse;
   await page.waitForTimeout(500);
   expect(await page.getByRole('dialog').count()).toBe(0);
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test('a category can be created, filled, renamed and deleted, and several devices can be deleted at once', async () => {
-  const desk = await openDesk();
-  const { page } = desk;
+  const app = await openApp();
+  const { page } = app;
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
-  await getCategoryTab(desk, 'Workshop').waitFor();
+  await getCategoryTab(app, 'Workshop').waitFor();
   await page.getByTestId('category-panel').click();
   await page.getByText('Category management').click();
   await button('Add new classification').click();
   await page.getByRole('textbox', { name: 'Name:' }).fill('Attic "A"');
-  await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
+  await app.changeResponses({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
   await button('Save').click();
   await page.getByText('ERR00019').waitFor();
   // The app ignores taps right after an alert appears. Users need more time than that to read it.
   await page.waitForTimeout(300);
   await button('OK').click();
-  expect(desk.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
+  expect(app.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
   await button('Save').click();
 
   await page.getByText('Attic "A"').last().click();
@@ -192,41 +192,41 @@ test('a category can be created, filled, renamed and deleted, and several device
   await button('Home').click();
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
   await button('Move').click();
-  await soon(() => expect(desk.said.toast).not.toEqual([]));
-  await goBack(desk);
+  await waitFor(() => expect(app.shownMessages.toast).not.toEqual([]));
+  await goBack(app);
   await page.getByRole('textbox', { name: 'Name:' }).fill('Loft');
   await button('Delete Study PC').waitFor();
   await button('Save').click();
-  await desk.picture('management-category');
-  await goBack(desk);
+  await app.saveScreenshot('management-category');
+  await goBack(app);
 
   await button('Greenhouse').click();
   await page.getByTestId('header-button').last().click();
   await button('Confirm').click();
   await button('Add new classification').waitFor();
-  await goBack(desk);
-  await getCategoryTab(desk, 'Loft').waitFor();
-  expect(await getCategoryTab(desk, 'Greenhouse').count()).toBe(0);
+  await goBack(app);
+  await getCategoryTab(app, 'Loft').waitFor();
+  expect(await getCategoryTab(app, 'Greenhouse').count()).toBe(0);
 
   await page.getByTestId('menu').click();
   await page.getByText('Device management').click();
   await button('Loft').click();
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
-  await desk.picture('management-devices');
+  await app.saveScreenshot('management-devices');
   await button('Delete').click();
   await page.getByText('Study PC;Living room lamp').waitFor();
   await button('Confirm').click();
   await button('Loft').click();
   await page.getByText('No devices in this category').waitFor();
-  await goBack(desk);
-  await getCategoryTab(desk, 'Loft').click();
+  await goBack(app);
+  await getCategoryTab(app, 'Loft').click();
   await page.getByText('There is currently no device available, please add it').waitFor();
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test('after the user has closed the waiting overlay, a late response does not change what the user has done since', async () => {
-  const desk = await openPerson();
-  const { page, button } = desk;
+  const app = await openAppWithInput();
+  const { page, button } = app;
   let releaseAnswer = () => {};
   /**
    * Runs `act`, which sends a request, and closes the waiting overlay. The request reaches the back end only when
@@ -249,25 +249,25 @@ test('after the user has closed the waiting overlay, a late response does not ch
   );
   await button('Delete').click();
   releaseAnswer();
-  await desk.toast('Moved');
+  await app.waitForToast('Moved');
   await page.getByRole('dialog').getByText(name, { exact: true }).waitFor();
   await button('Confirm').click();
-  await desk.toast('Deleted');
-  const [moved, deleted] = (await desk.log()).flatMap(({ path, text }) => (path?.endsWith('Batch') ? text! : []));
+  await app.waitForToast('Deleted');
+  const [moved, deleted] = (await app.getLog()).flatMap(({ path, text }) => (path?.endsWith('Batch') ? text! : []));
   expect(moved?.replace(/,userClassify.*/, '}')).toBe(deleted);
-  await desk.back();
+  await app.goBack();
 
-  await getCategoryTab(desk, 'Home').click();
+  await getCategoryTab(app, 'Home').click();
   await page.getByText('Living room lamp').click();
   await button('Share').click();
   await button('Add').click();
-  await desk.fill('Please enter account', '13800138001');
+  await app.fill('Please enter account', '13800138001');
   await runAndCloseOverlay('createDeviceShare', () => page.keyboard.press('Enter'));
-  await desk.fill('Please enter account', '13900000000');
+  await app.fill('Please enter account', '13900000000');
   releaseAnswer();
-  await desk.toast('The device has been shared');
+  await app.waitForToast('The device has been shared');
   await page.keyboard.press('Enter');
   await page.getByText('13900000000', { exact: true }).waitFor();
   await page.getByText('13800138001', { exact: true }).waitFor();
-  expect(desk.faults()).toEqual([]);
+  expect(app.getUnexpectedErrors()).toEqual([]);
 });

@@ -5,11 +5,11 @@ import { expect, test } from 'vitest';
 
 import { createRouteParams } from '../../phone/routeParams.ts';
 import { isOpenableRoute, type RouteName, routes } from '../../src/navigation/routes.ts';
-import { type Desk, soon } from '../desk.mts';
-import { heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { look } from '../look.mts';
-import { openPerson } from '../person.mts';
-import { openSlow } from '../slowLine.mts';
+import { getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { type OpenedApp, waitFor } from '../openApp.mts';
+import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
+import { openAppWithInput } from '../openAppWithInput.mts';
+import { readTopScreen } from '../readTopScreen.mts';
 
 /** The device list is always open below the other screens. The other two show web pages of the manufacturer. */
 const excludedRoutes = /^(WoDeSheBeiIndex|ChanPinShuoMing|DouYinIndex)Screen$/;
@@ -23,7 +23,8 @@ const testedRoutes = (Object.keys(routes) as RouteName[]).filter(
     !radioRoutes.test(route),
 );
 
-const waitForList = ({ page }: Desk) => soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
+const waitForList = ({ page }: OpenedApp) =>
+  waitFor(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
 
 /** The settings of the devices, and other screens that show a device's status. */
 const deviceSubpages = testedRoutes.filter(route =>
@@ -39,31 +40,33 @@ function findTappableOffSwitches(): string[] {
 }
 
 test.concurrent('a switch is not shown as off and enabled before the device has reported its state', async () => {
-  const desk = await openPerson();
-  await waitForList(desk);
-  const devices = await heldDevices(desk);
-  for (const { mac } of devices) await desk.device(mac, { silent: true });
+  const app = await openAppWithInput();
+  await waitForList(app);
+  const devices = await getAccountDevices(app);
+  for (const { mac } of devices) await app.changeDevice(mac, { silent: true });
   const records = devices.map(({ record }) => record);
-  const deviceRoutes = oneOfEachKind(devices)
+  const deviceRoutes = pickOnePerScreen(devices)
     .map(({ record }) => record.controllerURL as RouteName)
     // The fan's screen doesn't communicate with a device.
     .filter(route => route !== 'SheBeiCaoZuoSiLuFengShanScreen');
   const wronglyOff = new Set<string>();
   for (const [n, route] of [...deviceRoutes, ...deviceSubpages].entries()) {
-    await desk.open(route, createRouteParams(route, records));
-    await soon(async () => expect((await desk.page.evaluate(look)).length, route).toBeGreaterThan(1));
+    await app.openRoute(route, createRouteParams(route, records));
+    await waitFor(async () => expect((await app.page.evaluate(readTopScreen)).length, route).toBeGreaterThan(1));
     // This also checks the screens below again, which have had more time since they opened.
-    for (const name of await desk.page.evaluate(findTappableOffSwitches))
+    for (const name of await app.page.evaluate(findTappableOffSwitches))
       wronglyOff.add(`${name}, when ${route} was open`);
-    if (n % 5 === 4) await desk.closeAll();
+    if (n % 5 === 4) await app.closeAllScreens();
   }
   // The checkboxes "Total Slaves", "Online Slaves" and "Abnormal Slaves" only filter a list.
   expect([...wronglyOff].filter(name => !/ Slaves,/.test(name))).toEqual([]);
 });
 
 /** Returns the texts on the topmost screen, sorted. Numbers are replaced by "#", because they change all the time. */
-const readScreenTexts = async ({ page }: Desk) =>
-  [...new Set((await page.evaluate(look)).map(text => text.replace(/\d+([.,:/]\d+)*/g, '#').trim()))].toSorted();
+const readScreenTexts = async ({ page }: OpenedApp) =>
+  [
+    ...new Set((await page.evaluate(readTopScreen)).map(text => text.replace(/\d+([.,:/]\d+)*/g, '#').trim())),
+  ].toSorted();
 
 /**
  * These screens close when their device is silent for ten seconds, or open another screen when the device reports a
@@ -79,14 +82,14 @@ test.concurrent(
   'a screen that was opened without a connection shows everything after the reconnect',
   { timeout },
   async () => {
-    const goodPhone = await openPerson();
-    const badPhone = await openSlow({ beside: goodPhone });
+    const goodPhone = await openAppWithInput();
+    const badPhone = await openAppWithBadConnection({ sandboxOf: goodPhone });
     const phones = [goodPhone, badPhone];
     let hasCoverage = true;
     await badPhone.page.route(/\/api\//, request => (hasCoverage ? request.continue() : request.abort()));
     await Promise.all(phones.map(waitForList));
-    const records = (await heldDevices(goodPhone)).map(({ record }) => record);
-    const homeRequest = (await goodPhone.log()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
+    const records = (await getAccountDevices(goodPhone)).map(({ record }) => record);
+    const homeRequest = (await goodPhone.getLog()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
     /** The category "Home", for screens that show a category. */
     const fenLeiData = { businessId: homeRequest.path!.split('=')[1], name: 'Home' };
     const expectSameTexts = async (route: RouteName) => {
@@ -102,16 +105,18 @@ test.concurrent(
       // Each interruption takes time, so several screens are opened during one interruption.
       const openedRoutes = [...otherRoutes.splice(0, 8), ...topmostRoutes.splice(0, 1)];
       hasCoverage = false;
-      badPhone.hang();
+      badPhone.stallConnection();
       for (const route of openedRoutes)
-        await Promise.all(phones.map(desk => desk.open(route, { ...createRouteParams(route, records), fenLeiData })));
+        await Promise.all(
+          phones.map(app => app.openRoute(route, { ...createRouteParams(route, records), fenLeiData })),
+        );
       // In this second, the screens send their first queries, which are lost.
       await pause(1000);
       hasCoverage = true;
-      await badPhone.cut(0);
+      await badPhone.disconnectFor(0);
       for (const route of openedRoutes.toReversed()) {
-        await soon(() => expectSameTexts(route));
-        await Promise.all(phones.map(desk => desk.closeOne()));
+        await waitFor(() => expectSameTexts(route));
+        await Promise.all(phones.map(app => app.closeTopScreen()));
       }
     }
   },

@@ -5,10 +5,13 @@ import { expect, test } from 'vitest';
 
 import type { SandboxDevice } from '../../sandbox/types.mts';
 import { type PhoneKind, phoneKinds } from '../../src/testing/leaveApp.ts';
-import { soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { look } from '../look.mts';
-import { openSleeper, type Sleeper } from '../sleeper.mts';
+import { findTile, getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { waitFor } from '../openApp.mts';
+import {
+  type AppWithBackgroundSimulation,
+  openAppWithBackgroundSimulation,
+} from '../openAppWithBackgroundSimulation.mts';
+import { readTopScreen } from '../readTopScreen.mts';
 
 /** A new state of the simulated device, or a command that is sent to it. */
 type Change = object | [topic: string, text: object];
@@ -53,8 +56,8 @@ const night = 8 * 3_600_000;
  * Returns what the app has published since the last `clearLog`. MAC addresses, times and ports are removed, so that
  * equal messages can be recognized.
  */
-const getSentMessages = async (desk: Sleeper) =>
-  (await desk.log())
+const getSentMessages = async (app: AppWithBackgroundSimulation) =>
+  (await app.getLog())
     .filter(({ kind, client }) => kind === 'publish' && client?.startsWith('app'))
     .map(({ topic, text = '' }) =>
       `${topic} ${text}`.replace(/\w\w(:\w\w){5}/g, '').replace(/("?(time|PORT)"?: ?)[\d.]+/g, '$1'),
@@ -64,38 +67,45 @@ const getSentMessages = async (desk: Sleeper) =>
  * `openingMessages` collects the messages that the app sends whenever it opens a screen. After the night, the app may
  * send these again, but no others.
  */
-async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind, openingMessages: Set<string>) {
-  const { page } = desk;
+async function testDevice(
+  app: AppWithBackgroundSimulation,
+  device: SandboxDevice,
+  phone: PhoneKind,
+  openingMessages: Set<string>,
+) {
+  const { page } = app;
   const { mac, record } = device;
   const [change, changedText] = changes[record.controllerURL ?? '']!;
   const deviceAndPhone = `${record.nickName} on an ${phone}`;
   const loadingIndicators = page.getByTestId('busy').or(page.getByRole('progressbar'));
   const waitForScreen = (showsChange: boolean, ms?: number) =>
-    soon(async () => {
+    waitFor(async () => {
       expect(await loadingIndicators.count(), deviceAndPhone).toBe(0);
-      expect(changedText.test((await page.evaluate(look)).join(' ')), deviceAndPhone).toBe(showsChange);
+      expect(changedText.test((await page.evaluate(readTopScreen)).join(' ')), deviceAndPhone).toBe(showsChange);
     }, ms);
   const openDevice = async () => {
-    await (await findTile(desk, device)).click();
+    await (await findTile(app, device)).click();
     await page.getByTestId('back').waitFor();
     await pause(2000);
-    for (const message of await getSentMessages(desk)) openingMessages.add(message);
-    await desk.clearLog();
+    for (const message of await getSentMessages(app)) openingMessages.add(message);
+    await app.clearLog();
   };
   const leaveDevice = async () => {
-    await desk.back();
+    await app.goBack();
     await page.getByTestId('back').waitFor({ state: 'detached' });
   };
 
   await openDevice();
   // Loading the history of a device can take long.
   await waitForScreen(false, 60_000);
-  await desk.away(phone, night, () =>
-    Array.isArray(change) ? desk.order(`${change[0]}${mac}`, JSON.stringify(change[1])) : desk.device(mac, change),
+  await app.leaveAppFor(phone, night, () =>
+    Array.isArray(change)
+      ? app.publishAsOtherPhone(`${change[0]}${mac}`, JSON.stringify(change[1]))
+      : app.changeDevice(mac, change),
   );
   await waitForScreen(true);
   await pause(1000);
-  const unexpectedMessages = (await getSentMessages(desk)).filter(text => !openingMessages.has(text));
+  const unexpectedMessages = (await getSentMessages(app)).filter(text => !openingMessages.has(text));
   await leaveDevice();
   if (!unexpectedMessages.length) return;
   // On a busy machine, `openDevice` may have missed a message that the screen sent when it opened. So open it again.
@@ -111,15 +121,15 @@ test.concurrent.for(shards)(
   'after a night in the background, a screen shows the new state of its device and has sent no commands (part %i of the kinds)',
   { timeout: 600_000 },
   async shard => {
-    const desk = await openSleeper({ height: 2400 });
-    const testedDevices = oneOfEachKind(await heldDevices(desk)).filter(
+    const app = await openAppWithBackgroundSimulation({ height: 2400 });
+    const testedDevices = pickOnePerScreen(await getAccountDevices(app)).filter(
       ({ record }) => changes[record.controllerURL ?? ''],
     );
     expect(testedDevices).toHaveLength(Object.keys(changes).length);
     const openingMessages = new Set<string>();
     for (const [n, device] of testedDevices.entries())
       if (n % shards.length === shard)
-        await testDevice(desk, device, phoneKinds[n % phoneKinds.length]!, openingMessages);
-    expect(desk.faults()).toEqual([]);
+        await testDevice(app, device, phoneKinds[n % phoneKinds.length]!, openingMessages);
+    expect(app.getUnexpectedErrors()).toEqual([]);
   },
 );

@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { DateUtils } from '../../src/shell/dates.ts';
-import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithInput } from '../openAppWithInput.mts';
 
 /** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
@@ -30,20 +30,20 @@ async function turnWheel(page: Page, name: string, to: number) {
     const list = column.lastElementChild!.firstElementChild!;
     list.scrollTop += (rows * list.clientHeight) / 3 + 9;
   }, to - from);
-  await soon(async () => {
+  await waitFor(async () => {
     expect(await readMiddleRow(page, name)).toEqual([String(to).padStart(2, '0'), 0]);
     expect(await getWheel(page, name).getAttribute('aria-valuenow')).toBe(String(to));
   });
 }
 
 async function openDevice(mac: string, category = 'Home') {
-  const person = await openPerson();
-  const { page } = person;
+  const app = await openAppWithInput();
+  const { page } = app;
   await page.getByRole('tab', { name: category, exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
   const entries = page.getByTestId('entry');
   return {
-    ...person,
+    ...app,
     entries,
     findEntry: (text: string) => entries.filter({ hasText: text }),
     chooseOption: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
@@ -52,7 +52,7 @@ async function openDevice(mac: string, category = 'Home') {
 }
 
 test.concurrent('a one-time timer switches a relay, and a weekly timer can be changed, disabled and deleted', async () => {
-  const { page, tap, button, back, chooseOption, findEntry, entries, waitForRelay, ...desk } = await openDevice(lamp);
+  const { page, tap, button, goBack, chooseOption, findEntry, entries, waitForRelay, ...app } = await openDevice(lamp);
   await waitForRelay(true);
   await tap('Timer 1');
   await tap('Add');
@@ -61,7 +61,7 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await turnWheel(page, 'year', dueDate.getFullYear());
   await turnWheel(page, 'month', dueDate.getMonth() + 1);
   await turnWheel(page, 'day', dueDate.getDate());
-  await desk.picture('timer-date');
+  await app.saveScreenshot('timer-date');
   await tap('Ok');
   await turnWheel(page, 'hour', dueDate.getHours());
   await turnWheel(page, 'minute', dueDate.getMinutes());
@@ -82,10 +82,14 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await chooseOption('Repeat');
   await page.getByTestId('weekday-3').click();
   await chooseOption('On');
-  await desk.answer({ path: '/api/device/createDingShi', times: 1, body: { success: false, errorMsg: ['No room'] } });
+  await app.changeResponses({
+    path: '/api/device/createDingShi',
+    times: 1,
+    body: { success: false, errorMsg: ['No room'] },
+  });
   await tap('Save');
-  await desk.toast('No room');
-  await desk.picture('timer-weekly');
+  await app.waitForToast('No room');
+  await app.saveScreenshot('timer-weekly');
   await tap('Save');
   await findEntry('SUN WED').getByRole('switch').click();
   await findEntry('SUN WED').getByRole('switch', { checked: false }).waitFor();
@@ -94,21 +98,21 @@ test.concurrent('a one-time timer switches a relay, and a weekly timer can be ch
   await tap('Submit');
   await findEntry('SUN WED SAT').getByRole('switch', { checked: false }).waitFor();
 
-  await desk.moveClock({ minutes: 181 });
+  await app.moveClock({ minutes: 181 });
   await findEntry('Just the once').getByText('Completed').waitFor();
-  await desk.picture('timers');
+  await app.saveScreenshot('timers');
   await findEntry('SUN WED SAT').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByText('SUN WED SAT').waitFor();
   await tap('Confirm');
-  await soon(async () => expect(await entries.count()).toBe(2));
-  await back();
+  await waitFor(async () => expect(await entries.count()).toBe(2));
+  await goBack();
   await button('Timer 2').waitFor();
   await waitForRelay(false);
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('a delay and a loop can be edited, and switch a relay', async () => {
-  const { page, tap, button, back, chooseOption, findEntry, waitForRelay, ...desk } = await openDevice(lamp);
+  const { page, tap, button, goBack, chooseOption, findEntry, waitForRelay, ...app } = await openDevice(lamp);
   await tap('Delay 1');
   await tap('Add');
   await chooseOption('Off');
@@ -120,10 +124,10 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await page.keyboard.press('ArrowDown');
   await turnWheel(page, 'day', 200);
   await turnWheel(page, 'minute', 30);
-  await desk.picture('delay');
+  await app.saveScreenshot('delay');
   await tap('Save');
   await findEntry('200 Day 0 Hour 30 Minute').getByRole('button', { name: 'Edit' }).click();
-  await soon(async () =>
+  await waitFor(async () =>
     expect([await readMiddleRow(page, 'day'), await readMiddleRow(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]),
   );
   await turnWheel(page, 'day', 0);
@@ -131,9 +135,9 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await page.getByText('31 Minute').waitFor();
   await tap('Save');
   await findEntry('0 Day 0 Hour 31 Minute').waitFor();
-  await desk.moveClock({ minutes: 32 });
+  await app.moveClock({ minutes: 32 });
   await findEntry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor();
-  await desk.picture('delays');
+  await app.saveScreenshot('delays');
 
   // If the user doesn't change the wheels, the delay lasts a minute, although the wheels show 0.
   await tap('Add');
@@ -146,7 +150,7 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await findEntry('0 Day 0 Hour 0 Minute').getByRole('button', { name: 'Delete' }).click();
   await tap('Confirm');
   await findEntry('0 Day 0 Hour 0 Minute').waitFor({ state: 'detached' });
-  await back();
+  await goBack();
   await button('Delay 2').waitFor();
   await waitForRelay(false);
 
@@ -166,85 +170,87 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await chooseOption('45');
   await chooseOption('On');
   await tap('Save');
-  await back();
+  await goBack();
   await tap('Circle 1');
   await button('Minute 45').waitFor();
-  await desk.picture('loop');
-  await back();
-  await desk.moveClock({ minutes: 20 });
+  await app.saveScreenshot('loop');
+  await goBack();
+  await app.moveClock({ minutes: 20 });
   await waitForRelay(true);
   await tap('Circle 1');
   await page.getByRole('switch', { name: 'Disable/Enable' }).click();
   await tap('Save');
-  await back();
+  await goBack();
   await button('Circle').waitFor();
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('the timers for the emergency stop and for the relay of a thermostat have separate commands and lists', async () => {
-  const { page, tap, button, back, chooseOption, entries, ...desk } = await openDevice(modeThermostat);
+  const { page, tap, button, goBack, chooseOption, entries, ...app } = await openDevice(modeThermostat);
   const commandOptions = page.getByRole('radiogroup', { name: 'Execution action' }).getByRole('radio');
   await tap('Timer');
   await tap('Add');
-  await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['E-stop', 'Release']));
+  await waitFor(async () => expect(await commandOptions.allInnerTexts()).toEqual(['E-stop', 'Release']));
   await chooseOption('Release');
   await tap('Save');
   await entries.getByText('Release').waitFor();
-  await back();
+  await goBack();
   await button('Timer 1').waitFor();
   await chooseOption('Manual');
   await tap('Timer');
   await tap('Add');
-  await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['On', 'Off']));
+  await waitFor(async () => expect(await commandOptions.allInnerTexts()).toEqual(['On', 'Off']));
   expect(await entries.count()).toBe(0);
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('a thermostat uses the values of a time slot when the slot begins', async () => {
-  const { page, tap, back, chooseOption, findEntry, ...desk } = await openDevice(frostGuard);
+  const { page, tap, goBack, chooseOption, findEntry, ...app } = await openDevice(frostGuard);
   await page.getByTestId('setPoint').getByText('5.0').waitFor();
   await tap('Temp Reserve');
   await findEntry('FRI THU').getByRole('switch').click();
   await findEntry('FRI THU').getByRole('switch', { checked: false }).waitFor();
-  await desk.picture('slots');
+  await app.saveScreenshot('slots');
 
   await findEntry('Every Day').getByRole('button', { name: 'Edit' }).click();
   await chooseOption('Cool');
   await page.getByTestId('value-0').fill('111');
   await tap('Submit');
-  await desk.toast('Between  -40~110');
+  await app.waitForToast('Between  -40~110');
   await page.getByTestId('waiting').waitFor({ state: 'detached' });
   await page.getByTestId('value-0').fill('12.56');
-  await desk.picture('slot');
+  await app.saveScreenshot('slot');
 
-  await desk.device(frostGuard, { silent: true });
-  await desk.clearLog();
+  await app.changeDevice(frostGuard, { silent: true });
+  await app.clearLog();
   await tap('Submit');
-  await soon(async () => expect((await desk.published('ServerProducerToClient')).join()).toContain('addtemp'));
+  await waitFor(async () =>
+    expect((await app.getPublishedTexts('ServerProducerToClient')).join()).toContain('addtemp'),
+  );
   await page.getByTestId('waiting-close').click();
-  await desk.device(frostGuard, { silent: false });
+  await app.changeDevice(frostGuard, { silent: false });
   await tap('Submit');
-  await desk.toast('The operation was successful');
+  await app.waitForToast('The operation was successful');
   await page.getByTestId('value-0').waitFor({ state: 'detached' });
   await findEntry('Every Day').getByText('12.5℃').waitFor();
-  await back();
-  await desk.moveClock({ minutes: 17 * 60 });
+  await goBack();
+  await app.moveClock({ minutes: 17 * 60 });
   await page.getByTestId('setPoint').getByText('12.5').waitFor();
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent.each([
   ['Rain tank', '00:20', '液位预约', '50.5', '51%'],
   ['鲜切花冷库', '00:21', '定时', '-12.34', '-12.3℃'],
 ])('%s stores the value of a time slot in its own unit', async (_, macEnd, buttonName, typed, displayedValue) => {
-  const { page, back, button, findEntry, ...desk } = await openDevice(`A4:C1:38:00:${macEnd}`, 'Greenhouse');
+  const { page, goBack, button, findEntry, ...app } = await openDevice(`A4:C1:38:00:${macEnd}`, 'Greenhouse');
   await button(buttonName).click();
   await findEntry('FRI THU').getByRole('button', { name: 'Edit' }).click();
   await page.getByTestId('value-0').fill(typed);
   await button('Submit').click();
   await page.getByTestId('value-0').waitFor({ state: 'detached' });
   await findEntry('FRI THU').getByText(displayedValue).waitFor();
-  await back();
+  await goBack();
   await findEntry('FRI THU').waitFor({ state: 'detached' });
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });

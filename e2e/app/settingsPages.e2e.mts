@@ -5,9 +5,9 @@ import { test } from 'vitest';
 
 import type { HeaderName } from '../../src/navigation/headers.ts';
 import { type RouteName, routes } from '../../src/navigation/routes.ts';
-import { soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { openSlow } from '../slowLine.mts';
+import { findTile, getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
 
 /** The headers with a button that opens a settings page. */
 const settingsHeaders = new Set<HeaderName>(['settings', 'groupSettings', 'weather']);
@@ -36,31 +36,31 @@ function watchRows() {
 test.concurrent.for(shards)(
   'no row of a settings page moves when the answers of the back end and of the device arrive (part %i of the devices)',
   async (shard, { expect }) => {
-    const desk = await openSlow();
-    const { page, line } = desk;
-    await soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
-    const devices = oneOfEachKind(await heldDevices(desk)).filter(({ record }) =>
+    const app = await openAppWithBadConnection();
+    const { page, connection } = app;
+    await waitFor(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
+    const devices = pickOnePerScreen(await getAccountDevices(app)).filter(({ record }) =>
       settingsHeaders.has(routes[record.controllerURL as RouteName].header),
     );
     const settingsButton = page.getByTestId('header-button').last();
     for (const device of devices.filter((_, n) => n % shards.length === shard)) {
       const { nickName } = device.record;
-      await (await findTile(desk, device)).dispatchEvent('click');
+      await (await findTile(app, device)).dispatchEvent('click');
       await settingsButton.waitFor();
       // The device reports its status meanwhile, which the settings page receives from this screen.
       await pause(2500);
-      await desk.answer({ path: '/api/user/getSysConfig', delay: 1000, times: 2 });
-      line.each = 400;
+      await app.changeResponses({ path: '/api/user/getSysConfig', delay: 1000, times: 2 });
+      connection.messageDelay = 400;
       const watch = await page.evaluateHandle(watchRows);
       // Some screens open their settings only after the device has reported.
-      await soon(async () => {
+      await waitFor(async () => {
         await settingsButton.dispatchEvent('click');
         await page.getByTestId('settings-page').waitFor({ timeout: 5000 });
       });
       await pause(3000);
       expect.soft(await watch.evaluate(movedRows => [...movedRows]), `moved rows of ${nickName}`).toEqual([]);
-      line.each = 0;
-      await desk.closeAll();
+      connection.messageDelay = 0;
+      await app.closeAllScreens();
     }
   },
 );

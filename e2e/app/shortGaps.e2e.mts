@@ -4,10 +4,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type ExpectStatic, test } from 'vitest';
 
 import type { SandboxDevice } from '../../sandbox/types.mts';
-import { soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { look } from '../look.mts';
-import { openSlow } from '../slowLine.mts';
+import { findTile, getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
+import { readTopScreen } from '../readTopScreen.mts';
 
 /** The fan's screen, which doesn't communicate with a device. */
 const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
@@ -33,8 +33,12 @@ function watchControls() {
   return { count: controls.length, movedControls };
 }
 
-async function testDevice(desk: Awaited<ReturnType<typeof openSlow>>, device: SandboxDevice, expect: ExpectStatic) {
-  const { page } = desk;
+async function testDevice(
+  app: Awaited<ReturnType<typeof openAppWithBadConnection>>,
+  device: SandboxDevice,
+  expect: ExpectStatic,
+) {
+  const { page } = app;
   const { mac, record } = device;
   const watchDuring = async (interruption: () => Promise<unknown>) => {
     const watch = await page.evaluateHandle(watchControls);
@@ -43,40 +47,41 @@ async function testDevice(desk: Awaited<ReturnType<typeof openSlow>>, device: Sa
     return watch.evaluate(({ count, movedControls }) => (count > 3 ? [...movedControls] : ['no controls']));
   };
 
-  await desk.device(mac, { online: true });
-  await (await findTile(desk, device)).dispatchEvent('click');
+  await app.changeDevice(mac, { online: true });
+  await (await findTile(app, device)).dispatchEvent('click');
   // Rows that need the back end appear later than the others.
-  await soon(async () => expect(await watchDuring(async () => {}), record.nickName).toEqual([]));
+  await waitFor(async () => expect(await watchDuring(async () => {}), record.nickName).toEqual([]));
 
   const interruptions = {
     'the device is offline for a moment': async () => {
-      await desk.device(mac, { online: false });
+      await app.changeDevice(mac, { online: false });
       await pause(350);
-      await desk.device(mac, { online: true });
+      await app.changeDevice(mac, { online: true });
     },
-    'the broker is disconnected for a second': () => desk.cut(1000),
+    'the broker is disconnected for a second': () => app.disconnectFor(1000),
   };
   for (const [name, interruption] of Object.entries(interruptions))
     expect.soft(await watchDuring(interruption), `controls of ${record.nickName} that move while ${name}`).toEqual([]);
 
-  const isOffline = async () => (await page.evaluate(look)).some(text => /device is offline|not available/.test(text));
-  await desk.device(mac, { online: false });
-  await soon(async () => expect(await isOffline(), `${record.nickName} is offline`).toBe(true));
-  await desk.device(mac, { online: true });
-  await soon(async () => expect(await isOffline(), `${record.nickName} is offline`).toBe(false));
-  await desk.closeAll();
+  const isOffline = async () =>
+    (await page.evaluate(readTopScreen)).some(text => /device is offline|not available/.test(text));
+  await app.changeDevice(mac, { online: false });
+  await waitFor(async () => expect(await isOffline(), `${record.nickName} is offline`).toBe(true));
+  await app.changeDevice(mac, { online: true });
+  await waitFor(async () => expect(await isOffline(), `${record.nickName} is offline`).toBe(false));
+  await app.closeAllScreens();
 }
 
 test.concurrent.for(shards)(
   'no control moves during a short interruption, and a screen says when its device is really offline (part %i of the devices)',
   async (shard, { expect }) => {
-    const desk = await openSlow();
-    await soon(async () => expect(await desk.page.getByTestId(/^tile-/).count()).not.toBe(0));
+    const app = await openAppWithBadConnection();
+    await waitFor(async () => expect(await app.page.getByTestId(/^tile-/).count()).not.toBe(0));
     // With Bluetooth or the LAN, the screen would not notice that the device has lost the broker.
-    await desk.phone({ scan: [], lan: { devices: [] } });
-    const devices = oneOfEachKind(await heldDevices(desk)).filter(
+    await app.changePhone({ scan: [], lan: { devices: [] } });
+    const devices = pickOnePerScreen(await getAccountDevices(app)).filter(
       ({ record }) => record.controllerURL !== routeWithoutDevice,
     );
-    for (const device of devices.filter((_, n) => n % shards.length === shard)) await testDevice(desk, device, expect);
+    for (const device of devices.filter((_, n) => n % shards.length === shard)) await testDevice(app, device, expect);
   },
 );

@@ -1,22 +1,22 @@
 /** Browser tests of the start of the app, its tabs, and its connection to the broker. */
 import { expect, test } from 'vitest';
 
-import { openDesk, soon } from '../desk.mts';
+import { openApp, waitFor } from '../openApp.mts';
 
 test('without a login, the app shows only the sign-in screen, also when requests fail during the start', async () => {
-  const { page, answer, errors, log, url } = await openDesk({ account: null });
+  const { page, changeResponses, errors, getLog, url } = await openApp({ account: null });
   await page.getByTestId('visitor').waitFor();
   expect(await page.getByRole('tablist').count()).toBe(0);
 
   // The back end is unavailable at first, and then another request fails.
-  await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, status: 503 });
+  await changeResponses({ path: '/api/guanggao/guangGaoInfo', times: 1, status: 503 });
   await page.route('**/api/user/setLanguage*', route => route.abort(), { times: 1 });
   // On a busy machine, the start-up screen may already be closed when `reload` resolves.
   await Promise.all([page.getByTestId('boot-cover').waitFor(), page.reload()]);
   await page.getByText('Network error click Retry').click();
   await page.getByTestId('visitor').waitFor();
 
-  const calls = (await log()).filter(entry => entry.kind === 'rest');
+  const calls = (await getLog()).filter(entry => entry.kind === 'rest');
   expect(calls.every(({ token }) => token === null)).toBe(true);
   expect(calls.find(({ path }) => path?.startsWith('/api/appupdate/'))).toMatchObject({
     path: '/api/appupdate/getVersion?lang=en_US',
@@ -28,9 +28,9 @@ test('without a login, the app shows only the sign-in screen, also when requests
 });
 
 test('when the first request hangs, the start continues with the next attempt', async () => {
-  const { page, answer } = await openDesk({ account: null });
+  const { page, changeResponses } = await openApp({ account: null });
   await page.getByTestId('visitor').waitFor();
-  await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
+  await changeResponses({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
   await page.reload();
   // While a request hangs, a browser holds back an identical one for up to 20 s. The start must not take that long.
   await page.getByTestId('visitor').waitFor({ timeout: 18_000 });
@@ -38,7 +38,7 @@ test('when the first request hangs, the start continues with the next attempt', 
 });
 
 test('with a login, the app shows its tabs, opens screens above them, and reconnects to the broker', async () => {
-  const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
+  const { page, errors, stopBrokerFor, getLog, clearLog, saveScreenshot } = await openApp();
   const loadedUrls: string[] = [];
   page.on('request', request => loadedUrls.push(request.url()));
   const getTab = (name: string) => page.getByRole('tab', { name, exact: true });
@@ -48,7 +48,7 @@ test('with a login, the app shows its tabs, opens screens above them, and reconn
   await getTab('Notice').click();
   const notice = page.frameLocator('iframe').first();
   await notice.getByRole('heading').first().waitFor();
-  await picture('notice');
+  await saveScreenshot('notice');
 
   await getTab('Guide').click();
   const manual = page.frameLocator('iframe[src*="/manual"]');
@@ -60,7 +60,7 @@ test('with a login, the app shows its tabs, opens screens above them, and reconn
   await page.getByTestId('back').click();
   await manual.getByRole('heading', { name: 'Add a device' }).waitFor();
   await page.getByTestId('back').click();
-  await soon(async () => expect(await page.getByTestId('back').count()).toBe(0));
+  await waitFor(async () => expect(await page.getByTestId('back').count()).toBe(0));
 
   // The code of a screen is loaded when the screen is first opened.
   const isAboutPageLoaded = () => loadedUrls.some(address => address.includes('/AboutPage-'));
@@ -74,18 +74,18 @@ test('with a login, the app shows its tabs, opens screens above them, and reconn
   await getTab('Profile').waitFor();
 
   await clearLog();
-  await breakBroker(2);
-  await soon(async () => expect((await log()).filter(({ kind }) => kind === 'connect')).toHaveLength(1));
-  await soon(async () => expect((await log()).some(({ kind }) => kind === 'subscribe')).toBe(true));
+  await stopBrokerFor(2);
+  await waitFor(async () => expect((await getLog()).filter(({ kind }) => kind === 'connect')).toHaveLength(1));
+  await waitFor(async () => expect((await getLog()).some(({ kind }) => kind === 'subscribe')).toBe(true));
   expect(errors.filter(text => !/WebSocket/.test(text))).toEqual([]);
 });
 
 test('if the broker closes the connection after each subscription, the app reconnects less and less often', async () => {
-  const { page, log, clearLog, troubleBroker } = await openDesk();
-  const countLogEntries = async (kind: string) => (await log()).filter(entry => entry.kind === kind).length;
+  const { page, getLog, clearLog, disturbBroker } = await openApp();
+  const countLogEntries = async (kind: string) => (await getLog()).filter(entry => entry.kind === kind).length;
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  await soon(async () => expect(await countLogEntries('publish')).toBeGreaterThan(0));
-  await troubleBroker('closes');
+  await waitFor(async () => expect(await countLogEntries('publish')).toBeGreaterThan(0));
+  await disturbBroker('closes');
   await clearLog();
   await page.waitForTimeout(10_000);
   // The app connects after 0, 1, 3 and 7 s. Each time, the device list sends two requests.

@@ -4,8 +4,8 @@ import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 
 import { makeChartPage } from '../../chart-page/make.js';
-import { findChromium } from '../chromium.mjs';
 import { colors } from '../../src/widgets/theme';
+import { findChromium } from '../chromium.mjs';
 
 const hostScript = `
   import { createRoot } from 'react-dom/client';

@@ -5,10 +5,10 @@ import { connectAsync, type MqttClient } from 'mqtt';
 import { expect, test } from 'vitest';
 
 import type { SandboxDevice } from '../../sandbox/types.mts';
-import { type Desk, soon } from '../desk.mts';
-import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
-import { look } from '../look.mts';
-import { openPerson } from '../person.mts';
+import { findTile, getAccountDevices, pickOnePerScreen } from '../accountDevices.mts';
+import { type OpenedApp, waitFor } from '../openApp.mts';
+import { openAppWithInput } from '../openAppWithInput.mts';
+import { readTopScreen } from '../readTopScreen.mts';
 
 /** The fan's screen, which doesn't communicate with a device. */
 const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
@@ -19,25 +19,25 @@ const onlineTopics = (mac: string) => [`returnisonline${mac}`, `${mac}/returniso
  * one device of each kind.
  */
 async function testAllKinds(
-  prepare: (desk: Desk, broker: MqttClient, devices: SandboxDevice[]) => Promise<unknown>,
-  testDevice: (desk: Desk, device: SandboxDevice) => Promise<void>,
+  prepare: (app: OpenedApp, broker: MqttClient, devices: SandboxDevice[]) => Promise<unknown>,
+  testDevice: (app: OpenedApp, device: SandboxDevice) => Promise<void>,
 ) {
-  const signedOutPhone = await openPerson({ account: null });
-  const devices = oneOfEachKind(await heldDevices(signedOutPhone)).filter(
+  const signedOutPhone = await openAppWithInput({ account: null });
+  const devices = pickOnePerScreen(await getAccountDevices(signedOutPhone)).filter(
     ({ record }) => record.controllerURL !== routeWithoutDevice,
   );
   const broker = await connectAsync(`${signedOutPhone.url.replace('http', 'ws')}/mqtt`);
   // With Bluetooth or the LAN, the online state at the broker wouldn't matter.
-  await signedOutPhone.phone({ scan: [], lan: { devices: [] } });
+  await signedOutPhone.changePhone({ scan: [], lan: { devices: [] } });
   await prepare(signedOutPhone, broker, devices);
-  const phones = await Promise.all(Array.from({ length: 4 }, () => openPerson({ beside: signedOutPhone })));
+  const phones = await Promise.all(Array.from({ length: 4 }, () => openAppWithInput({ sandboxOf: signedOutPhone })));
   const remainingDevices = [...devices];
   await Promise.all(
-    phones.map(async desk => {
+    phones.map(async app => {
       for (let device = remainingDevices.pop(); device; device = remainingDevices.pop()) {
-        await (await findTile(desk, device)).dispatchEvent('click');
-        await testDevice(desk, device);
-        await desk.closeAll();
+        await (await findTile(app, device)).dispatchEvent('click');
+        await testDevice(app, device);
+        await app.closeAllScreens();
       }
     }),
   );
@@ -45,10 +45,10 @@ async function testAllKinds(
 }
 
 /** Returns whether the tile and the open screen of a device say that it is online. */
-async function findShownState(desk: Desk, { mac }: SandboxDevice) {
-  const tile = desk.page.getByTestId(`tile-${mac}`).locator('[role=button]').first();
+async function findShownState(app: OpenedApp, { mac }: SandboxDevice) {
+  const tile = app.page.getByTestId(`tile-${mac}`).locator('[role=button]').first();
   const tileLabel = await tile.getAttribute('aria-label');
-  const texts = await desk.page.evaluate(look);
+  const texts = await app.page.evaluate(readTopScreen);
   const saysOffline = texts.some(text => /device is offline|not available/.test(text));
   // Screens that wait for the device are nearly empty.
   const hasContent = texts.length > 8;
@@ -59,16 +59,16 @@ test.concurrent.each([true, false])(
   'if the broker has stored the opposite, all tiles and screens find out whether their device is online (%s)',
   async isOnline => {
     await testAllKinds(
-      async (desk, broker, devices) => {
+      async (app, broker, devices) => {
         for (const { mac } of devices) {
-          await desk.device(mac, { online: isOnline });
+          await app.changeDevice(mac, { online: isOnline });
           const report = JSON.stringify({ MAC: mac, isOnLine: !isOnline, version: 'V1.3.3' });
           for (const topic of onlineTopics(mac)) await broker.publishAsync(topic, report, { qos: 1, retain: true });
         }
       },
-      (desk, device) =>
-        soon(async () =>
-          expect(await findShownState(desk, device), device.record.nickName).toEqual({
+      (app, device) =>
+        waitFor(async () =>
+          expect(await findShownState(app, device), device.record.nickName).toEqual({
             tile: isOnline,
             screen: isOnline,
           }),
@@ -91,10 +91,10 @@ test.concurrent('if the back end says that an online device is offline, screens 
       });
       await broker.subscribeAsync('#');
     },
-    async (desk, device) => {
+    async (app, device) => {
       const expectOnline = () =>
-        soon(async () =>
-          expect(await findShownState(desk, device), device.record.nickName).toEqual({ tile: true, screen: true }),
+        waitFor(async () =>
+          expect(await findShownState(app, device), device.record.nickName).toEqual({ tile: true, screen: true }),
         );
       await expectOnline();
       // The first queries, and those that repeat them once because the device seems to be back.
@@ -102,7 +102,7 @@ test.concurrent('if the back end says that an online device is offline, screens 
       const startTime = Date.now();
       await pause(5000);
       const countByPhone = new Map<string, number>();
-      for (const { kind, topic, client = '', at } of await desk.log())
+      for (const { kind, topic, client = '', at } of await app.getLog())
         if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
           countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
       expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
@@ -127,15 +127,15 @@ test.concurrent('if a back end still says "online" four seconds after a device h
       });
       await client.subscribeAsync('#');
     },
-    async (desk, device) => {
+    async (app, device) => {
       const { mac, record } = device;
       const expectState = (isOnline: boolean) =>
-        soon(async () =>
-          expect(await findShownState(desk, device), record.nickName).toEqual({ tile: isOnline, screen: isOnline }),
+        waitFor(async () =>
+          expect(await findShownState(app, device), record.nickName).toEqual({ tile: isOnline, screen: isOnline }),
         );
       await expectState(true);
       // The sandbox knows at once that a device is offline. So this one only stops sending, and this test reports its failure.
-      await desk.device(mac, { silent: true });
+      await app.changeDevice(mac, { silent: true });
       failureTimes.set(mac, Date.now());
       for (const topic of onlineTopics(mac)) report(topic, mac, false);
       await expectState(false);

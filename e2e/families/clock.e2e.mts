@@ -3,29 +3,29 @@ import { decode, encode } from 'jpeg-js';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { type DeskOptions, soon } from '../desk.mts';
-import { drag, isOn, openPerson, reads } from '../person.mts';
+import { type AppOptions, waitFor } from '../openApp.mts';
+import { drag, openAppWithInput, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
 
 const bedsideClock = 'A4:C1:38:00:00:0C';
 const friendsClock = 'A4:C1:38:00:06:01';
 const photoClock = 'A4:C1:38:00:06:02';
 const supplyWithClock = 'A4:C1:38:00:02:53';
 
-async function openAppAsOwner(options: DeskOptions = {}) {
-  const desk = await openPerson(options);
-  const { page, url } = desk;
+async function openAppAsOwner(options: AppOptions = {}) {
+  const app = await openAppWithInput(options);
+  const { page, url } = app;
   const fetchFromSandbox = async <T,>(path: string) => (await (await fetch(`${url}/sandbox/${path}`)).json()) as T;
   return {
-    ...desk,
+    ...app,
     async openTile(mac: string) {
-      const { category } = (await desk.devices()).find(device => device.mac === mac)!;
+      const { category } = (await app.getDevices()).find(device => device.mac === mac)!;
       if (options.account !== 'second') await page.getByRole('tab', { name: category, exact: true }).click();
       const tile = page.getByTestId(`tile-${mac}`);
       await page
         .getByTestId(/^tile-/)
         .first()
         .hover();
-      await soon(async () => {
+      await waitFor(async () => {
         if (!(await tile.count())) await page.mouse.wheel(0, 400);
         expect(await tile.count()).toBe(1);
       });
@@ -43,7 +43,7 @@ async function openAppAsOwner(options: DeskOptions = {}) {
       }, word),
     /** Returns the parameters of each command with this method, without its time. */
     getCommandParams: async (method: string, mac = bedsideClock) =>
-      (await desk.published(`APPWT${mac}`))
+      (await app.getPublishedTexts(`APPWT${mac}`))
         .filter(text => text.startsWith(`{"method":"${method}"`))
         .map(text => text.replace(/^.*?"param":|,"time":\d+}$/g, '')),
     readDeviceFile: async (mac: string, name: string) =>
@@ -53,42 +53,42 @@ async function openAppAsOwner(options: DeskOptions = {}) {
 type Owner = Awaited<ReturnType<typeof openAppAsOwner>>;
 
 test.concurrent('the city, the time zone, the night light and the settings of a clock can be changed', async () => {
-  const { page, tap, back, waitForText, getCommandParams, ...desk } = await openAppAsOwner();
+  const { page, tap, goBack, waitForText, getCommandParams, ...app } = await openAppAsOwner();
   const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
-  await desk.openTile(bedsideClock);
-  await reads(page.getByTestId('weather-today'), 'aqi:');
+  await app.openTile(bedsideClock);
+  await waitForTextIn(page.getByTestId('weather-today'), 'aqi:');
   expect((await weatherQuery).headers()['content-type']).toBe('application/json');
   expect(await page.getByTestId('indoor-temp').innerText()).toMatch(/^\d+\.\d℃/);
-  await desk.picture('clock');
+  await app.saveScreenshot('clock');
   const initialForecast = await page.getByTestId('weather-days').innerText();
 
   // The list of cities is loaded only when the user starts to search.
-  expect(await desk.hasLoadedScriptContaining('Paulo')).toBe(false);
+  expect(await app.hasLoadedScriptContaining('Paulo')).toBe(false);
   await page.getByTestId('weather-city').click();
-  await desk.fill('Search region', ' ');
-  expect(await desk.hasLoadedScriptContaining('Paulo')).toBe(true);
+  await app.fill('Search region', ' ');
+  expect(await app.hasLoadedScriptContaining('Paulo')).toBe(true);
   await page.getByTestId('city').first().hover();
   await page.mouse.wheel(0, 1e6);
   await waitForText('(Zimbabwe)');
-  await desk.fill('Search region', 'china');
-  await reads(page.getByTestId('city').first(), 'Nichinan');
-  await desk.fill('Search region', 'são paulo');
+  await app.fill('Search region', 'china');
+  await waitForTextIn(page.getByTestId('city').first(), 'Nichinan');
+  await app.fill('Search region', 'são paulo');
   await page.route(/getWeatherInfo3/, async route => {
     const response = await route.fetch();
     const body = (await response.text()).replace(/"info":"[^"]*"/g, '"info":"Thundershower"');
     await route.fulfill({ response, body });
   });
   await page.getByTestId('city').first().click();
-  await reads(page.getByTestId('weather-city'), 'SãoPaulo');
-  await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(initialForecast));
+  await waitForTextIn(page.getByTestId('weather-city'), 'SãoPaulo');
+  await waitFor(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(initialForecast));
   await page.getByTestId('weather-zone').click();
   await page.getByRole('radio', { name: 'UTC-3', exact: true }).click();
-  await reads(page.getByTestId('weather-zone'), 'UTC-3');
+  await waitForTextIn(page.getByTestId('weather-zone'), 'UTC-3');
   await page.getByTestId('weather-today').hover();
   await page.mouse.wheel(300, 0);
   await page.getByTestId('weather-page-1').waitFor();
   await page.frameLocator('iframe').locator('text').first().waitFor();
-  await desk.picture('clock-days');
+  await app.saveScreenshot('clock-days');
   // Each text is complete, and on one line.
   const dayTexts = page.getByTestId('weather-days').getByText('Thundershower');
   expect(
@@ -103,41 +103,41 @@ test.concurrent('the city, the time zone, the night light and the settings of a 
   const report = { topic: `PROWT${bedsideClock}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
   await drag(page.getByTestId('brightness'), 0.775, {
     async meanwhile() {
-      await desk.device(bedsideClock, { publish: report });
-      await isOn(page.getByRole('switch', { name: 'Night light' }), false);
+      await app.changeDevice(bedsideClock, { publish: report });
+      await waitUntilOff(page.getByRole('switch', { name: 'Night light' }));
     },
   });
-  await soon(async () => expect(await getCommandParams('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
+  await waitFor(async () => expect(await getCommandParams('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
 
   await tap('Night light');
   await page.getByRole('radio', { name: 'Breath' }).click();
-  await isOn(page.getByRole('radio', { name: 'Breath' }));
+  await waitUntilOn(page.getByRole('radio', { name: 'Breath' }));
   expect(await getCommandParams('lightcolor')).toEqual([]);
   const { width } = (await page.getByTestId('wheel').boundingBox())!;
   await page.getByTestId('wheel').click({ position: { x: width / 2, y: width / 4 } });
-  await soon(async () =>
+  await waitFor(async () =>
     expect(await getCommandParams('lightcolor')).toEqual([expect.stringMatching(/^\[(89|90),(49|50),/)]),
   );
-  await desk.picture('clock-light');
-  await back();
+  await app.saveScreenshot('clock-light');
+  await goBack();
 
-  await desk.tapHeaderButton();
-  await isOn(page.getByTestId('tm_unit-0'));
+  await app.tapHeaderButton();
+  await waitUntilOn(page.getByTestId('tm_unit-0'));
   await page.getByTestId('tm_unit-1').click();
-  await isOn(page.getByTestId('tm_unit-1'));
+  await waitUntilOn(page.getByTestId('tm_unit-1'));
   await page.getByTestId('start_sleep').click();
   await page.getByRole('radio', { name: '21:00' }).click();
-  await reads(page.getByTestId('start_sleep'), '21:00');
+  await waitForTextIn(page.getByTestId('start_sleep'), '21:00');
   await page.getByTestId('name').click();
-  await desk.fill('Device name:', 'Bedside');
+  await app.fill('Device name:', 'Bedside');
   await tap('Confirm');
-  await reads(page.getByTestId('name'), 'Bedside');
-  await desk.picture('clock-settings');
+  await waitForTextIn(page.getByTestId('name'), 'Bedside');
+  await app.saveScreenshot('clock-settings');
   await page.getByTestId('firmware-icon').click();
   await waitForText('Upgrade completed');
-  await back();
-  await reads(page.getByTestId('indoor-temp'), '℉');
-  expect(desk.errors).toEqual([]);
+  await goBack();
+  await waitForTextIn(page.getByTestId('indoor-temp'), '℉');
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent.for([
@@ -146,7 +146,7 @@ test.concurrent.for([
 ] as const)(
   'the controls of a clock stay in place when the forecast arrives late ($language, $width pixels)',
   async ({ info, wdir, ...options }) => {
-    const { page, ...desk } = await openAppAsOwner(options);
+    const { page, ...app } = await openAppAsOwner(options);
     let sendForecast = () => {};
     const isForecastAllowed = new Promise<void>(resolve => (sendForecast = resolve));
     await page.route(/getWeatherInfo3/, async route => {
@@ -157,67 +157,67 @@ test.concurrent.for([
       await isForecastAllowed;
       await route.fulfill({ response, body });
     });
-    await desk.openTile(bedsideClock);
-    await reads(page.getByTestId('indoor-temp'), '℃');
+    await app.openTile(bedsideClock);
+    await waitForTextIn(page.getByTestId('indoor-temp'), '℃');
     const getTop = async () => (await page.getByTestId('brightness').boundingBox())!.y;
     const top = await getTop();
     sendForecast();
-    await reads(page.getByTestId('weather-days'), info);
+    await waitForTextIn(page.getByTestId('weather-days'), info);
     expect(await getTop()).toBe(top);
   },
 );
 
 test.concurrent('an alarm can be edited, and a focus period can be paused, continued and ended', async () => {
-  const { page, tap, back, waitForText, getCommandParams, ...desk } = await openAppAsOwner();
-  await desk.openTile(bedsideClock);
+  const { page, tap, goBack, waitForText, getCommandParams, ...app } = await openAppAsOwner();
+  await app.openTile(bedsideClock);
   await tap('Alarm');
   await page.getByText('13:30').click();
   await page.getByRole('slider', { name: 'Hour' }).getByText('14', { exact: true }).click();
-  await soon(async () =>
+  await waitFor(async () =>
     expect(await page.getByRole('slider', { name: 'Hour' }).getAttribute('aria-valuenow')).toBe('14'),
   );
-  await desk.fill('Label', 'Tea');
+  await app.fill('Label', 'Tea');
   await tap('Repeat');
   for (const name of ['SUN', 'SAT']) await page.getByRole('checkbox', { name }).click();
-  await desk.tapHeaderButton();
+  await app.tapHeaderButton();
   await page.getByRole('button', { name: 'Repeat SAT SUN' }).waitFor();
   await page.getByRole('button', { name: /^Ring/ }).click();
   await page.getByRole('radio', { name: 'My Soul' }).click();
-  await desk.tapHeaderButton();
+  await app.tapHeaderButton();
   await page.getByRole('radio', { name: 'Three times' }).click();
-  await desk.picture('clock-alarm');
+  await app.saveScreenshot('clock-alarm');
   await tap('Save');
-  await isOn(page.getByRole('switch', { name: '14:30' }));
+  await waitUntilOn(page.getByRole('switch', { name: '14:30' }));
   expect(await getCommandParams('alarmset')).toEqual(['["Tea",14,30,65,1,5,1],"index":3']);
-  await desk.picture('clock-alarms');
-  await back();
+  await app.saveScreenshot('clock-alarms');
+  await goBack();
 
   await tap('Tomato');
   await page.getByText('Piano practice').click();
   // Swipe on the slider while the text field with the same value still has the focus.
-  await desk.field('Focus').click();
-  await desk.swipe(page.getByRole('slider', { name: 'Focus' }), 60, 5);
-  await soon(async () => expect(Number(await desk.field('Focus').inputValue())).toBeGreaterThan(60));
-  await desk.fill('Focus', '20');
-  await desk.picture('clock-plan');
+  await app.field('Focus').click();
+  await app.swipe(page.getByRole('slider', { name: 'Focus' }), 60, 5);
+  await waitFor(async () => expect(Number(await app.field('Focus').inputValue())).toBeGreaterThan(60));
+  await app.fill('Focus', '20');
+  await app.saveScreenshot('clock-plan');
   await tap('Confirm');
   const plan = page.getByTestId('plan').nth(2);
-  await reads(plan, '20 Minute');
-  await desk.picture('clock-plans');
+  await waitForTextIn(plan, '20 Minute');
+  await app.saveScreenshot('clock-plans');
   await plan.getByText('Start').click();
   await waitForText(/^19:5\d$/);
-  await desk.moveClock({ minutes: 13 });
+  await app.moveClock({ minutes: 13 });
   await tap('Pause');
   await tap('Continue');
   await waitForText(/^0[67]:\d\d$/);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await desk.picture('clock-focus');
-  await desk.device(bedsideClock, { endPeriod: true });
+  await app.saveScreenshot('clock-focus');
+  await app.changeDevice(bedsideClock, { endPeriod: true });
   await waitForText('At rest');
   await tap('Stop');
   await tap('Skip rest');
-  await reads(plan, 'Completed: 1');
-  expect(desk.errors).toEqual([]);
+  await waitForTextIn(plan, 'Completed: 1');
+  expect(app.errors).toEqual([]);
 });
 
 const [red, green, blue, yellow] = [
@@ -273,7 +273,7 @@ async function cropAndUpload({ tap, waitForText, tapHeaderButton }: Owner) {
  * every report about the album clears the selection.
  */
 const tapPhotoButton = ({ button }: Owner, slot: number, buttonName: string, openedElement: Locator) =>
-  soon(async () => {
+  waitFor(async () => {
     if (await button(`Photo ${slot}`).count()) await button(`Photo ${slot}`).click();
     if (!(await openedElement.count())) await button(`${buttonName} ${slot}`).click({ timeout: 5000 });
     await openedElement.waitFor({ timeout: 3000 });
@@ -287,7 +287,7 @@ async function readDisplayedColors({ page }: Owner) {
 
 test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with and without the LAN', async () => {
   const owner = await openAppAsOwner();
-  const { page, tap, back, waitForText, readDeviceFile, getCommandParams } = owner;
+  const { page, tap, goBack, waitForText, readDeviceFile, getCommandParams } = owner;
   await owner.openTile(bedsideClock);
   await tap('Topic');
   await tap('Add 4');
@@ -309,38 +309,38 @@ test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with 
     ]),
   );
   await performGesture([200, 300, 700].map(y => [{ x: 195, y }]));
-  await owner.picture('clock-crop');
+  await owner.saveScreenshot('clock-crop');
   await cropAndUpload(owner);
   const photoFile = await readDeviceFile(bedsideClock, 'photo3');
   const pixels = photoFile.subarray(-2 * 240 * 240);
   const toRgb = (value: number) => [(value >> 11) * 8, ((value >> 5) & 63) * 4, (value & 31) * 8];
   expect(readCornerColors(240, 240, at => toRgb(pixels.readUInt16BE(2 * at)))).toEqual([red, green, red, green]);
-  await back();
+  await goBack();
   await page.getByTestId('slot-photo').waitFor({ state: 'detached' });
-  await owner.picture('clock-theme');
+  await owner.saveScreenshot('clock-theme');
   await tapPhotoButton(owner, 4, 'Replace photo', page.getByTestId('slot-photo'));
-  await soon(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, red, green]));
-  await owner.picture('clock-photo');
-  await back();
+  await waitFor(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, red, green]));
+  await owner.saveScreenshot('clock-photo');
+  await goBack();
   await tapPhotoButton(owner, 1, 'Delete', page.getByRole('dialog'));
   await tap('Confirm');
   await owner.button('Add 1').waitFor();
 
   await tap('Upload');
   await page.frameLocator('[role=dialog] iframe').getByText('gif {"ip":"10.0.0.60"}').waitFor();
-  await back();
+  await goBack();
 
   await page.getByTestId('font').nth(1).click();
   await tap('OK');
   await waitForText('Operation success');
   const font = await readDeviceFile(bedsideClock, 'font6');
   expect([font.length > 0, await getCommandParams('font_all')]).toEqual([true, []]);
-  await owner.phone({ lan: { devices: [] } });
+  await owner.changePhone({ lan: { devices: [] } });
   await page.getByTestId('font').first().click();
   await tap('OK');
   await waitForText(/in progress \([2-6]\/7\)$/);
-  await owner.picture('clock-fonts');
-  await soon(async () => expect((await readDeviceFile(bedsideClock, 'font6')).equals(font)).toBe(false));
+  await owner.saveScreenshot('clock-fonts');
+  await waitFor(async () => expect((await readDeviceFile(bedsideClock, 'font6')).equals(font)).toBe(false));
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(owner.errors).toEqual([]);
 });
@@ -363,38 +363,38 @@ test.concurrent('a slot of a clock that stores JPEG files shows the new photo af
   const { width, height, data } = decode(await owner.readDeviceFile(photoClock, 'photo0'));
   expect([width, height]).toEqual([320, 240]);
   expect(readCornerColors(width, height, at => data.subarray(4 * at, 4 * at + 3))).toEqual([red, green, blue, yellow]);
-  await owner.back();
+  await owner.goBack();
   await owner.page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await openSlot();
-  await soon(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, blue, yellow]));
+  await waitFor(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, blue, yellow]));
   expect(owner.errors).toEqual([]);
 });
 
 test.concurrent("the screen of a power supply's clock display has no indoor climate and no night light", async () => {
-  const { page, tap, ...desk } = await openAppAsOwner();
-  await desk.openTile(supplyWithClock);
+  const { page, tap, ...app } = await openAppAsOwner();
+  await app.openTile(supplyWithClock);
   await tap('Weather');
-  await reads(page.getByTestId('weather-today'), 'aqi:');
+  await waitForTextIn(page.getByTestId('weather-today'), 'aqi:');
   expect(await page.getByText(/Indoor|Night light/).count()).toBe(0);
-  await desk.picture('clock-reduced');
+  await app.saveScreenshot('clock-reduced');
   await tap('Alarm');
-  await desk.waitForText('07:00');
-  await desk.back();
-  await desk.tapHeaderButton();
-  await isOn(page.getByTestId('tm_unit-0'));
+  await app.waitForText('07:00');
+  await app.goBack();
+  await app.tapHeaderButton();
+  await waitUntilOn(page.getByTestId('tm_unit-0'));
   await page.getByTestId('firmware-icon').click();
-  await desk.waitForText('Upgrade completed');
-  await desk.back();
+  await app.waitForText('Upgrade completed');
+  await app.goBack();
   await page.getByTestId('to-supply').click();
   await page.getByTestId('weather-today').waitFor({ state: 'detached' });
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('two owners can pair their clocks, chat before and after a reconnect, and end the pairing', async () => {
   const anna = await openAppAsOwner();
-  const ben = await openAppAsOwner({ account: 'second', beside: anna });
-  const reopenChat = async ({ back, tap }: Owner) => {
-    await back();
+  const ben = await openAppAsOwner({ account: 'second', sandboxOf: anna });
+  const reopenChat = async ({ goBack, tap }: Owner) => {
+    await goBack();
     await tap('Interact');
   };
   const sendMessage = async ({ fill, tap }: Owner, text: string) => {
@@ -403,28 +403,28 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   };
   /** In the DOM, the newest message comes first. */
   const waitForMessages = ({ page }: Owner, ...texts: string[]) =>
-    soon(async () => expect((await page.getByTestId('received').allInnerTexts()).toReversed()).toEqual(texts));
+    waitFor(async () => expect((await page.getByTestId('received').allInnerTexts()).toReversed()).toEqual(texts));
 
   await anna.openTile(bedsideClock);
   await anna.tap('Interact');
   await anna.fill('Please enter account', '13800138001');
-  await anna.picture('clock-apply');
+  await anna.saveScreenshot('clock-apply');
   await anna.tap('YES');
   await anna.waitForText(/^Already transferred to this account: \+86-13800138001/);
   await ben.openTile(friendsClock);
   await ben.tap('Interact');
   await ben.waitForText(/Please operate on the device$/);
-  await ben.device(friendsClock, { pairing: 'accept' });
+  await ben.changeDevice(friendsClock, { pairing: 'accept' });
 
   await anna.fill('Message', 'Good "morning"');
   await anna.page.keyboard.press('Enter');
   await waitForMessages(ben, 'Good "morning"');
   // The field still has the focus, so the user can type the next message at once.
   await anna.page.keyboard.type('Well?');
-  await soon(async () => expect(await anna.field('Message').inputValue()).toBe('Well?'));
+  await waitFor(async () => expect(await anna.field('Message').inputValue()).toBe('Well?'));
   await waitForMessages(anna, 'Read');
   await ben.tap('Emoji');
-  await ben.picture('clock-emoji');
+  await ben.saveScreenshot('clock-emoji');
   await ben.tap('Coffee');
   await anna.page.getByRole('img', { name: 'Coffee' }).waitFor();
   await waitForMessages(ben, 'Good "morning"', 'Read');
@@ -432,9 +432,9 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   await waitForMessages(anna, 'Read', '');
 
   await anna.clearLog();
-  await anna.breakBroker(1);
-  await soon(async () => {
-    const subscriptions = (await anna.log()).filter(
+  await anna.stopBrokerFor(1);
+  await waitFor(async () => {
+    const subscriptions = (await anna.getLog()).filter(
       ({ kind, topic }) => kind === 'subscribe' && topic?.startsWith('Interaction'),
     );
     expect(new Set(subscriptions.map(({ topic }) => topic)).size).toBe(2);
@@ -444,13 +444,13 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   await anna.tapTwice(anna.button('Send 3'));
   await waitForMessages(ben, 'Good "morning"', 'Read', 'On my way');
   await waitForMessages(anna, 'Read', '', 'Read');
-  await anna.picture('clock-chat');
+  await anna.saveScreenshot('clock-chat');
 
   await anna.page.reload();
   await anna.openTile(bedsideClock);
   await anna.tap('Interact');
   await anna.tap('Quick replies');
-  await soon(async () => expect(await anna.field('Quick replies 3').inputValue()).toBe('On my way'));
+  await waitFor(async () => expect(await anna.field('Quick replies 3').inputValue()).toBe('On my way'));
   await sendMessage(ben, 'See you');
   await waitForMessages(anna, 'Read', '', 'Read', 'See you');
 

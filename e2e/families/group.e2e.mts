@@ -3,9 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
-import { soon, tileCorner } from '../desk.mts';
-import { isOn, openPerson, reads } from '../person.mts';
-import { openSlow } from '../slowLine.mts';
+import { tileCorner, waitFor } from '../openApp.mts';
+import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
+import { openAppWithInput, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
 
 /**
  * The master. Its slaves have the bus addresses 1, 2 (current with two decimals), 3 (in ℉), 5 (offline), 7 and 12
@@ -17,30 +17,30 @@ const noLan = { lan: { devices: [] } };
 
 /** Opens the master's screen in a window that is high enough for the cards of all slaves. */
 async function openMaster(phoneState: object) {
-  const desk = await openPerson({ height: 2000 });
-  const { page } = desk;
-  await desk.phone(phoneState);
+  const app = await openAppWithInput({ height: 2000 });
+  const { page } = app;
+  await app.changePhone(phoneState);
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
   const getSlaveCard = (id: number) => page.getByTestId(`slave-${id}`);
   await getSlaveCard(12).waitFor();
   const getBrokerCommands = async (method: string) =>
-    (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
+    (await app.getPublishedTexts(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   let volts = 10;
   return {
-    ...desk,
+    ...app,
     getSlaveCard,
     getBrokerCommands,
     async enterNumber(id: string, keys: string) {
       await page.getByTestId(id).last().click();
-      await desk.keyIn(keys);
+      await app.enterOnKeypad(keys);
     },
     /** Checks that the first slave's card shows a new voltage, and that its switch turns the output off and on. */
     async testFirstSlave(timeout = 20_000) {
       volts++;
       const expectedVoltage = new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`);
-      await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * volts, 13: 5000 } } });
-      await reads(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
+      await app.changeDevice(mac, { slave: { address: 1, registers: { 12: 100 * volts, 13: 5000 } } });
+      await waitForTextIn(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
       for (const checked of [true, false]) {
         // The app ignores a tap on a switch that a report has just changed.
         await pause(300);
@@ -48,38 +48,38 @@ async function openMaster(phoneState: object) {
         await getSlaveCard(1).getByRole('switch', { checked: !checked }).waitFor();
       }
       // The switch shows the tap before the slave gets the command. The voltage shows that it has switched.
-      await reads(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
+      await waitForTextIn(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
     },
     /**
      * Opens the sheet and waits for the end of its animation. On a busy machine, the animation may pause, and
      * Playwright would then tap too early.
      */
     async openBatchPanel() {
-      await desk.tap('Batch Ctrl');
+      await app.tap('Batch Ctrl');
       const sheet = page.getByRole('dialog', { name: 'Batch Ctrl' });
-      await soon(async () => expect(await sheet.getAttribute('style')).toContain('translateY(0px)'));
+      await waitFor(async () => expect(await sheet.getAttribute('style')).toContain('translateY(0px)'));
     },
     async visitSlave() {
-      await desk.tap('Details Slave 007');
+      await app.tap('Details Slave 007');
       await page.getByText('Address 007').waitFor();
       await page.getByTestId('supply').getByTestId('V-SET').getByText('24.00').waitFor();
-      await desk.back();
+      await app.goBack();
       await page.getByTestId('supply').waitFor({ state: 'detached' });
     },
     async leaveMaster() {
-      await desk.back();
-      await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
-      expect(desk.errors.filter(text => !text.startsWith('WebSocket'))).toEqual([]);
+      await app.goBack();
+      await waitFor(async () => expect(await app.getPhoneUsage()).toMatchObject({ links: [], ports: [] }));
+      expect(app.errors.filter(text => !text.startsWith('WebSocket'))).toEqual([]);
     },
   };
 }
 
 test.concurrent('the cards, dialogs, batch control and data groups of a master work over the broker', async () => {
-  const desk = await openMaster(noLan);
-  const { page, getSlaveCard, tap, enterNumber } = desk;
-  await desk.testFirstSlave();
+  const app = await openMaster(noLan);
+  const { page, getSlaveCard, tap, enterNumber } = app;
+  await app.testFirstSlave();
 
-  await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
+  await app.changeDevice(mac, { slave: { address: 3, registers: { 15: 2 } } });
   await page.getByTestId('count-alarm').click();
   await getSlaveCard(1).waitFor({ state: 'detached' });
   await tap('OCP');
@@ -88,54 +88,54 @@ test.concurrent('the cards, dialogs, batch control and data groups of a master w
   await page.getByTestId('count-all').click();
 
   await tap('Add New Slave');
-  await desk.fill('Slave address (between 1-247)', '20');
+  await app.fill('Slave address (between 1-247)', '20');
   await tap('Confirm');
   await tap('Slave 020');
   await tap('Modify Slave');
-  await desk.fill('Slave address (between 1-247)', '21');
+  await app.fill('Slave address (between 1-247)', '21');
   await tap('Confirm Modify');
   await tap('Slave 021');
   await tap('Homepage Device');
   await getSlaveCard(21).getByTestId('home-slave').waitFor();
-  await desk.fill('Search Slaves', '02');
+  await app.fill('Search Slaves', '02');
   await getSlaveCard(1).waitFor({ state: 'detached' });
   await tap('Slave 021');
   await tap('Delete Slave');
   await tap('Confirm Delete');
   await getSlaveCard(21).waitFor({ state: 'detached' });
-  await desk.fill('Search Slaves', '');
+  await app.fill('Search Slaves', '');
 
   for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
-  await desk.openBatchPanel();
+  await app.openBatchPanel();
   await enterNumber('setI', '1.25');
-  await desk.toast('Command has been sent');
-  await reads(getSlaveCard(1).getByTestId('setI'), '1.250A');
-  await reads(getSlaveCard(2).getByTestId('setI'), '01.25A');
+  await app.waitForToast('Command has been sent');
+  await waitForTextIn(getSlaveCard(1).getByTestId('setI'), '1.250A');
+  await waitForTextIn(getSlaveCard(2).getByTestId('setI'), '01.25A');
   await page.getByRole('radio', { name: 'More' }).click();
   await page.getByTestId('picker').getByText('Slave 007').click();
   await page.getByRole('checkbox', { name: 'OFF' }).click();
-  await reads(getSlaveCard(7).getByTestId('V'), '00.00V');
-  expect((await desk.getBrokerCommands('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
-  await isOn(page.getByRole('checkbox', { name: 'OFF' }));
+  await waitForTextIn(getSlaveCard(7).getByTestId('V'), '00.00V');
+  expect((await app.getBrokerCommands('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
+  await waitUntilOn(page.getByRole('checkbox', { name: 'OFF' }));
   await page.getByRole('radio', { name: 'All' }).click();
-  await isOn(page.getByRole('checkbox', { name: 'OFF' }), false);
+  await waitUntilOff(page.getByRole('checkbox', { name: 'OFF' }));
   await page.getByTestId('sheet-close').click();
-  await desk.visitSlave();
+  await app.visitSlave();
 
   await tap('Data Group');
   const editor = page.getByTestId('data-group');
   await editor.getByTestId('I-SET').getByText(/\d/).waitFor();
   await enterNumber('I-SET', '0.75');
   await page.getByTestId('submit').click();
-  await desk.toast('Operation success');
+  await app.waitForToast('Operation success');
   await page.getByTestId('slave-chips').getByText('Slave 002').click();
   await editor.getByTestId('I-SET').getByText('00.75').waitFor();
-  await desk.back();
-  await desk.openBatchPanel();
+  await app.goBack();
+  await app.openBatchPanel();
   await page.getByTestId('dataGroup').click();
   await page.getByRole('radio', { name: 'M0' }).click();
-  await reads(getSlaveCard(2).getByTestId('setI'), '00.75A');
-  await reads(getSlaveCard(7).getByTestId('setI'), '0.750A');
+  await waitForTextIn(getSlaveCard(2).getByTestId('setI'), '00.75A');
+  await waitForTextIn(getSlaveCard(7).getByTestId('setI'), '0.750A');
   await tap('More Parameters');
   await enterNumber('overi', '0.5');
   await getSlaveCard(2).getByText('OCP').waitFor();
@@ -143,7 +143,7 @@ test.concurrent('the cards, dialogs, batch control and data groups of a master w
   await getSlaveCard(2).getByText('OCP').waitFor({ state: 'detached' });
   await page.getByTestId('sheet-close').click();
 
-  await desk.leaveMaster();
+  await app.leaveMaster();
 });
 
 test.concurrent.each([
@@ -151,27 +151,27 @@ test.concurrent.each([
   ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'heard'],
   ['the LAN', {}, 'datagram'],
 ])("a master's programs, settings and weather screens work over %s", async (_, phoneState, logKind) => {
-  const desk = await openMaster(phoneState);
-  const { page, getSlaveCard, tap } = desk;
+  const app = await openMaster(phoneState);
+  const { page, getSlaveCard, tap } = app;
   async function leaveScreen(testId: string) {
-    await desk.back();
+    await app.goBack();
     await page.getByTestId(testId).waitFor({ state: 'detached' });
   }
-  await soon(
-    async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(logKind))).toBe(true),
+  await waitFor(
+    async () => expect((await app.getLog()).some(({ kind, op }) => [kind, op].includes(logKind))).toBe(true),
     30_000,
   );
-  await desk.testFirstSlave();
+  await app.testFirstSlave();
 
   await tap('AI Control');
   await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
-  await desk.button('Execute').first().click();
+  await app.button('Execute').first().click();
   await page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
   await page.getByTestId('running').waitFor();
   await tap('Stop');
   await page.getByTestId('running').waitFor({ state: 'detached' });
   await leaveScreen('program-home');
-  await reads(getSlaveCard(2).getByTestId('V'), '00.00V');
+  await waitForTextIn(getSlaveCard(2).getByTestId('V'), '00.00V');
 
   await page.getByTestId('header-button').last().click();
   const settings = page.getByTestId('settings-page');
@@ -185,103 +185,103 @@ test.concurrent.each([
   await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
   await leaveScreen('weather-pages');
 
-  await desk.getSlaveCard(1).getByRole('switch', { checked: false }).click();
-  await desk.testFirstSlave();
-  await desk.leaveMaster();
+  await app.getSlaveCard(1).getByRole('switch', { checked: false }).click();
+  await app.testFirstSlave();
+  await app.leaveMaster();
 });
 
 test.concurrent('a master works over Bluetooth alone, and over the broker after Bluetooth disconnects', async () => {
-  const desk = await openMaster({ ...noLan, scan: ['velmorax-a1'] });
-  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true));
-  await desk.breakBroker(3600);
-  await desk.testFirstSlave();
-  await desk.visitSlave();
+  const app = await openMaster({ ...noLan, scan: ['velmorax-a1'] });
+  await waitFor(async () => expect((await app.getLog()).some(({ op }) => op === 'write')).toBe(true));
+  await app.stopBrokerFor(3600);
+  await app.testFirstSlave();
+  await app.visitSlave();
   // The slave's screen closes the Bluetooth connection, and the master's screen connects again.
-  await soon(
-    async () => expect((await desk.log()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
+  await waitFor(
+    async () => expect((await app.getLog()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
     30_000,
   );
-  await desk.testFirstSlave();
-  await desk.breakBroker(0);
-  expect(await desk.getBrokerCommands('listsw')).toEqual([]);
+  await app.testFirstSlave();
+  await app.restoreBroker();
+  expect(await app.getBrokerCommands('listsw')).toEqual([]);
 
-  await desk.phone({ scan: [], drop: true });
-  await desk.testFirstSlave();
-  expect(await desk.getBrokerCommands('listsw')).toHaveLength(2);
-  await desk.leaveMaster();
+  await app.changePhone({ scan: [], drop: true });
+  await app.testFirstSlave();
+  expect(await app.getBrokerCommands('listsw')).toHaveLength(2);
+  await app.leaveMaster();
 });
 
 test.concurrent('a master works over the LAN alone, and over the broker when no more datagrams arrive', async () => {
-  const desk = await openMaster({});
-  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
-  await desk.device(mac, { online: false });
-  await desk.testFirstSlave();
-  await desk.device(mac, { online: true });
-  await desk.visitSlave();
-  await desk.device(mac, { online: false });
-  await desk.testFirstSlave();
-  await desk.device(mac, { online: true });
-  expect(await desk.getBrokerCommands('listsw')).toEqual([]);
+  const app = await openMaster({});
+  await waitFor(async () => expect((await app.getLog()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await app.changeDevice(mac, { online: false });
+  await app.testFirstSlave();
+  await app.changeDevice(mac, { online: true });
+  await app.visitSlave();
+  await app.changeDevice(mac, { online: false });
+  await app.testFirstSlave();
+  await app.changeDevice(mac, { online: true });
+  expect(await app.getBrokerCommands('listsw')).toEqual([]);
 
-  await desk.phone(noLan);
-  await desk.testFirstSlave(40_000);
-  expect(await desk.getBrokerCommands('listsw')).toHaveLength(2);
-  await desk.leaveMaster();
+  await app.changePhone(noLan);
+  await app.testFirstSlave(40_000);
+  expect(await app.getBrokerCommands('listsw')).toHaveLength(2);
+  await app.leaveMaster();
 });
 
 test.concurrent('the tile of a master shows another supply after "Homepage Device", even if the master does not send its new list', async () => {
-  const desk = await openMaster({});
-  const tile = desk.page.getByTestId(`tile-${mac}`);
-  await desk.device(mac, { sendsListOnRequest: true });
-  await desk.tap('Slave 007');
-  await desk.tap('Homepage Device');
-  await desk.getSlaveCard(7).getByTestId('home-slave').waitFor();
-  await desk.leaveMaster();
-  await reads(tile, /1[45]\.\d\dV.*ON/);
+  const app = await openMaster({});
+  const tile = app.page.getByTestId(`tile-${mac}`);
+  await app.changeDevice(mac, { sendsListOnRequest: true });
+  await app.tap('Slave 007');
+  await app.tap('Homepage Device');
+  await app.getSlaveCard(7).getByTestId('home-slave').waitFor();
+  await app.leaveMaster();
+  await waitForTextIn(tile, /1[45]\.\d\dV.*ON/);
   for (const expectedText of [/00\.00V.*OFF/, /1[45]\.\d\dV.*ON/]) {
-    await desk.page.getByTestId(`toggle-${mac}`).click();
-    await reads(tile, expectedText);
+    await app.page.getByTestId(`toggle-${mac}`).click();
+    await waitForTextIn(tile, expectedText);
   }
-  const commands = await desk.getBrokerCommands('ONOFF');
+  const commands = await app.getBrokerCommands('ONOFF');
   expect(commands.map(text => /"param":(\d)/.exec(text)?.[1])).toEqual(['0', '1']);
 });
 
 test.concurrent("saving a data group keeps another phone's changes and ignores replies to its queries", async () => {
-  const desk = await openSlow();
-  const otherPhone = await openPerson({ beside: desk });
+  const app = await openAppWithBadConnection();
+  const otherPhone = await openAppWithInput({ sandboxOf: app });
   const groupParams = { macAddress: mac, devices: [], firstOnLineDeviceId: 1 };
-  for (const { open } of [desk, otherPhone])
-    await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', groupParams);
+  for (const { openRoute } of [app, otherPhone])
+    await openRoute('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', groupParams);
   const waitForVoltage = ({ page }: typeof otherPhone, text: string) =>
     page.getByTestId('V-SET').getByText(text).waitFor();
   const chooseDataGroup = ({ page }: typeof otherPhone, name: string) => page.getByRole('radio', { name }).click();
-  await waitForVoltage(desk, '12.00');
+  await waitForVoltage(app, '12.00');
   // For three seconds after its own query, the editor can't tell which reply is for this phone. It would read the group
   // again if another reply arrived.
   await pause(3500);
-  await desk.page.getByTestId('V-SET').click();
-  await desk.keyIn('7.77');
+  await app.page.getByTestId('V-SET').click();
+  await app.enterOnKeypad('7.77');
   await otherPhone.page.getByTestId('S-OVP').click();
-  await otherPhone.keyIn('8.5');
+  await otherPhone.enterOnKeypad('8.5');
   await otherPhone.page.getByTestId('submit').click();
-  await otherPhone.toast('Operation success');
-  await desk.clearLog();
-  await desk.page.getByTestId('submit').click();
-  await desk.toast('Operation failed');
-  await desk.page.getByTestId('S-OVP').getByText('8.50').waitFor();
-  await desk.cut(1500);
-  await desk.page.getByTestId('submit').click();
-  await chooseDataGroup(desk, 'M3');
-  await desk.toast('Operation success');
-  await waitForVoltage(desk, '09.00');
+  await otherPhone.waitForToast('Operation success');
+  await app.clearLog();
+  await app.page.getByTestId('submit').click();
+  await app.waitForToast('Operation failed');
+  await app.page.getByTestId('S-OVP').getByText('8.50').waitFor();
+  await app.disconnectFor(1500);
+  await app.page.getByTestId('submit').click();
+  await chooseDataGroup(app, 'M3');
+  await app.waitForToast('Operation success');
+  await waitForVoltage(app, '09.00');
 
   await pause(3500);
   await chooseDataGroup(otherPhone, 'M7');
   await waitForVoltage(otherPhone, '19.00');
   await chooseDataGroup(otherPhone, 'M0');
   await waitForVoltage(otherPhone, '07.77');
-  await waitForVoltage(desk, '09.00');
-  const writeCommands = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
+  await waitForVoltage(app, '09.00');
+  const writeCommands = (await app.getPublishedTexts(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
   expect(writeCommands.map(text => /"ground":0,"add":(\d+).*\[777,\d+,900,850,/.exec(text)?.[1])).toEqual([
     '1',
     '2',

@@ -2,8 +2,8 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from '../desk.mts';
-import { isOn, openPerson, reads } from '../person.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithInput, waitForTextIn, waitUntilOn } from '../openAppWithInput.mts';
 
 const seedFridge = 'A4:C1:38:00:04:01';
 const germinator = 'A4:C1:38:00:05:05';
@@ -11,8 +11,8 @@ const ventilationFan = 'A4:C1:38:00:05:06';
 const climateCabinets = 'A4:C1:38:00:05:07';
 
 async function openGreenhouseCategory(mac: string) {
-  const desk = await openPerson({ height: 2400 });
-  const { page } = desk;
+  const app = await openAppWithInput({ height: 2400 });
+  const { page } = app;
   await page.getByText('Greenhouse', { exact: true }).click();
   const tile = page.getByTestId(`tile-${mac}`);
   const createHelpers = (container: Locator) => {
@@ -29,18 +29,18 @@ async function openGreenhouseCategory(mac: string) {
       },
       async enterNumber(testID: string, text: string, displayedValue: string) {
         await container.getByTestId(testID).click();
-        await desk.keyIn(text);
-        await reads(container.getByTestId(testID), displayedValue);
+        await app.enterOnKeypad(text);
+        await waitForTextIn(container.getByTestId(testID), displayedValue);
       },
       async waitForCountdown() {
         const time = container.getByRole('timer').filter({ hasText: /\d/ });
         const first = (await time.textContent())!;
-        await soon(async () => expect((await time.textContent())! < first).toBe(true));
+        await waitFor(async () => expect((await time.textContent())! < first).toBe(true));
       },
     };
   };
   return {
-    ...desk,
+    ...app,
     tile,
     createHelpers,
     /** Opens the device and waits for its controls. Before that, the settings button in the header does nothing. */
@@ -54,11 +54,11 @@ async function openGreenhouseCategory(mac: string) {
 }
 
 test.concurrent('every control of a regulator works, and its chart can show 24 or 72 hours', async () => {
-  const desk = await openGreenhouseCategory(seedFridge);
-  const { page, tap } = desk;
-  const { container, getControl, tapButton, setControl, enterNumber } = desk.regulator;
-  await desk.openScreen();
-  await reads(container.getByTestId('work-state'), /refrigeration|cooling/);
+  const app = await openGreenhouseCategory(seedFridge);
+  const { page, tap } = app;
+  const { container, getControl, tapButton, setControl, enterNumber } = app.regulator;
+  await app.openScreen();
+  await waitForTextIn(container.getByTestId('work-state'), /refrigeration|cooling/);
   await enterNumber('first', '-2.5', '-2.5℃');
   await enterNumber('second', '3', '3.0℃');
   await enterNumber('delay', '1200', '1200s');
@@ -68,17 +68,17 @@ test.concurrent('every control of a regulator works, and its chart can show 24 o
   await enterNumber('high', '0', '0.0');
   await setControl('checkbox', 'Low');
   await setControl('checkbox', 'High');
-  await reads(container.getByTestId('fault'), 'High temp');
+  await waitForTextIn(container.getByTestId('fault'), 'High temp');
 
   await setControl('radio', 'Manual');
   await setControl('switch', 'alarm shutdown');
-  await isOn(getControl('switch', 'alarm shutdown'));
+  await waitUntilOn(getControl('switch', 'alarm shutdown'));
   await container.getByTestId('relay').click();
-  await desk.toast('In alarm or emergency stop state, the relay cannot be operated');
+  await app.waitForToast('In alarm or emergency stop state, the relay cannot be operated');
   await setControl('switch', 'alarm shutdown', false);
   await setControl('radio', 'OFF');
   await container.getByTestId('relay').click();
-  await desk.toast('Cannot operate when powered off');
+  await app.waitForToast('Cannot operate when powered off');
   await setControl('radio', 'ON');
   await container.getByTestId('relay').click();
   await getControl('switch', 'Open', true).waitFor();
@@ -89,105 +89,105 @@ test.concurrent('every control of a regulator works, and its chart can show 24 o
   await tapButton(/Latch$/);
   await page.getByRole('dialog').getByRole('switch').click();
   await container.getByText('Inch', { exact: true }).waitFor();
-  await desk.field('Keep time: s').focus();
-  await desk.fill('Keep time: s', '72.55');
+  await app.field('Keep time: s').focus();
+  await app.fill('Keep time: s', '72.55');
   await tap('Confirm');
   await tapButton(/Inch$/);
-  await soon(async () => expect(await desk.field('Keep time: s').inputValue()).toBe('72.5'));
+  await waitFor(async () => expect(await app.field('Keep time: s').inputValue()).toBe('72.5'));
   await tap('Confirm');
   await tapButton(/Temp offset$/);
-  await desk.fill('Offset', '-1.5');
+  await app.fill('Offset', '-1.5');
   await tap('Confirm');
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await tapButton(/Temp offset$/);
-  expect(await desk.field('Offset').inputValue()).toBe('-1.5');
-  await desk.tap('Cancel');
+  expect(await app.field('Offset').inputValue()).toBe('-1.5');
+  await app.tap('Cancel');
 
   await getControl('radio', '24h', true).waitFor();
   const chartOfOneDay = await container.getByTestId('line-chart').textContent();
   await setControl('radio', '72h');
   expect(await container.getByTestId('line-chart').textContent()).not.toBe(chartOfOneDay);
-  await desk.picture('regulator');
+  await app.saveScreenshot('regulator');
 
   await page.getByTestId('header-button').last().click();
   await page.getByTestId('unit-1').click();
   await page.locator('[data-testid=unit-1][aria-checked=true]').waitFor();
-  await desk.back();
-  await reads(container.getByTestId('high'), '32.0℉');
-  expect(desk.errors).toEqual([]);
+  await app.goBack();
+  await waitForTextIn(container.getByTestId('high'), '32.0℉');
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('a program can be paused and stopped, and reports arrive over the LAN without the broker', async () => {
-  const desk = await openGreenhouseCategory(germinator);
-  const { container, tapButton, waitForCountdown } = desk.regulator;
-  await desk.phone({ lan: { devices: [{ mac: germinator, ip: '10.0.0.78', port: 5000 }] } });
-  await desk.openScreen();
+  const app = await openGreenhouseCategory(germinator);
+  const { container, tapButton, waitForCountdown } = app.regulator;
+  await app.changePhone({ lan: { devices: [{ mac: germinator, ip: '10.0.0.78', port: 5000 }] } });
+  await app.openScreen();
   await waitForCountdown();
   await tapButton('Pause');
   await tapButton('continue');
   await container.getByRole('button', { name: 'Pause' }).waitFor();
   await waitForCountdown();
   await tapButton('Stop');
-  await reads(container.getByTestId('program'), 'Not run--:--:--');
+  await waitForTextIn(container.getByTestId('program'), 'Not run--:--:--');
 
   await tapButton('List Temp 2/');
-  await desk.page.getByText('Day and night').waitFor();
-  await desk.back();
+  await app.page.getByText('Day and night').waitFor();
+  await app.goBack();
 
-  await desk.breakBroker(60);
-  await desk.device(germinator, { reading: 77 });
-  await reads(container.getByTestId('reading'), /^7[67]\./);
-  expect(desk.faults()).toEqual([]);
+  await app.stopBrokerFor(60);
+  await app.changeDevice(germinator, { reading: 77 });
+  await waitForTextIn(container.getByTestId('reading'), /^7[67]\./);
+  expect(app.getUnexpectedErrors()).toEqual([]);
 });
 
 test.concurrent('a loop counts down and stops, and an offline regulator only shows its chart', async () => {
-  const desk = await openGreenhouseCategory(ventilationFan);
-  const { container, tapButton, waitForCountdown } = desk.regulator;
-  await desk.openScreen();
+  const app = await openGreenhouseCategory(ventilationFan);
+  const { container, tapButton, waitForCountdown } = app.regulator;
+  await app.openScreen();
   await waitForCountdown();
   await tapButton('Stop');
   await container.getByTestId('loop').waitFor({ state: 'detached' });
-  await desk.device(ventilationFan, { online: false });
+  await app.changeDevice(ventilationFan, { online: false });
   await container.getByTestId('relay').waitFor({ state: 'detached' });
   await container.getByTestId('reading').waitFor({ state: 'detached' });
   await container.getByTestId('line-chart').waitFor();
-  await desk.device(ventilationFan, { online: true });
+  await app.changeDevice(ventilationFan, { online: true });
   await container.getByTestId('relay').waitFor();
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('the settings page of a multi-channel controller changes its city and deletes it', async () => {
-  const desk = await openGreenhouseCategory(climateCabinets);
-  const { page, tap } = desk;
-  const { container } = desk.createHelpers(page.getByTestId('settings-page'));
-  await desk.openScreen();
+  const app = await openGreenhouseCategory(climateCabinets);
+  const { page, tap } = app;
+  const { container } = app.createHelpers(page.getByTestId('settings-page'));
+  await app.openScreen();
   await page.getByTestId('header-button').last().click();
   await container.getByTestId('share').click();
   await page.getByText('The device is not shared to any user').waitFor();
-  await desk.back();
+  await app.goBack();
   await container.getByTestId('city').click();
-  await desk.fill('Search region', 'Shanghai');
+  await app.fill('Search region', 'Shanghai');
   await page.getByTestId('city').filter({ hasText: 'Shanghai' }).first().click();
-  await reads(container.getByTestId('city'), 'Shanghai');
+  await waitForTextIn(container.getByTestId('city'), 'Shanghai');
   await container.getByTestId('delete').click();
   await tap('Confirm');
   await page.getByTestId('multi-channel').waitFor({ state: 'detached' });
-  await desk.tile.waitFor({ state: 'detached' });
-  expect(desk.errors).toEqual([]);
+  await app.tile.waitFor({ state: 'detached' });
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent("a multi-channel controller can be operated on its cards and on a channel's own screen", async () => {
-  const desk = await openGreenhouseCategory(climateCabinets);
-  const { page, tap, getChannelCard, regulator } = desk;
-  const controller = desk.createHelpers(page.getByTestId('multi-channel'));
-  await desk.openScreen();
+  const app = await openGreenhouseCategory(climateCabinets);
+  const { page, tap, getChannelCard, regulator } = app;
+  const controller = app.createHelpers(page.getByTestId('multi-channel'));
+  await app.openScreen();
   await getChannelCard(1).waitForCountdown();
   await getChannelCard(1).tapButton('Pause');
   await getChannelCard(1).tapButton('continue');
   await getChannelCard(1).tapButton('Stop');
-  await reads(getChannelCard(1).container.getByTestId('program'), 'Not run');
+  await waitForTextIn(getChannelCard(1).container.getByTestId('program'), 'Not run');
   await getChannelCard(2).waitForCountdown();
-  await desk.picture('multi-channel');
+  await app.saveScreenshot('multi-channel');
   await getChannelCard(2).tapButton('Stop');
   await getChannelCard(2).container.getByTestId('loop').waitFor({ state: 'detached' });
 
@@ -196,11 +196,11 @@ test.concurrent("a multi-channel controller can be operated on its cards and on 
   await getChannelCard(2).container.getByText('POD').waitFor();
   await getChannelCard(2).tapButton(/Latch$/);
   await page.getByRole('dialog').getByRole('switch').click();
-  await desk.fill('Keep time: s', '2.5');
+  await app.fill('Keep time: s', '2.5');
   await tap('Confirm');
   await getChannelCard(2).container.getByText('Inch', { exact: true }).waitFor();
-  await soon(async () =>
-    expect(await desk.published(`APPWT${climateCabinets}`)).toContain('{"method":"insh_time","param":[1,25]}'),
+  await waitFor(async () =>
+    expect(await app.getPublishedTexts(`APPWT${climateCabinets}`)).toContain('{"method":"insh_time","param":[1,25]}'),
   );
   for (const [number, list] of [
     [1, /^Curve Temp/],
@@ -211,7 +211,7 @@ test.concurrent("a multi-channel controller can be operated on its cards and on 
     await getChannelCard(number).tapButton(list);
     const programs = page.getByTestId('programs');
     await programs.getByTestId('program').first().waitFor();
-    await desk.back();
+    await app.goBack();
     await programs.waitFor({ state: 'detached' });
   }
 
@@ -222,76 +222,76 @@ test.concurrent("a multi-channel controller can be operated on its cards and on 
   await regulator.enterNumber('second', '44', '44.0%');
   await page.getByTestId('header-button').last().click();
   await page.getByTestId('settings-page').getByTestId('name').click();
-  await desk.fill('Name:', 'Ferns');
+  await app.fill('Name:', 'Ferns');
   await tap('Confirm');
   // It would delete the whole controller.
   expect(await page.getByTestId('delete').count()).toBe(0);
-  await desk.back();
+  await app.goBack();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
-  await desk.back();
-  await reads(getChannelCard(3).container.getByTestId('second'), '44.0%');
+  await app.goBack();
+  await waitForTextIn(getChannelCard(3).container.getByTestId('second'), '44.0%');
   await getChannelCard(3).container.getByRole('heading', { name: 'Ferns' }).waitFor();
-  await desk.device(climateCabinets, { channel: { number: 3, sensor: false } });
-  await reads(controller.container.getByTestId('overview-3'), 'Sensor err');
+  await app.changeDevice(climateCabinets, { channel: { number: 3, sensor: false } });
+  await waitForTextIn(controller.container.getByTestId('overview-3'), 'Sensor err');
 
   await controller.setControl('switch', 'Alert Tone');
   await controller.setControl('switch', 'Key Lock');
   await controller.setControl('radio', 'OFF');
   await getChannelCard(2).container.getByTestId('relay').click();
-  await desk.toast('Cannot operate when powered off');
-  expect(desk.errors).toEqual([]);
+  await app.waitForToast('Cannot operate when powered off');
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('a multi-channel controller can be set, and new channel types require a new pairing', async () => {
-  const desk = await openGreenhouseCategory(climateCabinets);
-  const { page, tap } = desk;
-  const { container } = desk.createHelpers(page.getByTestId('settings-page'));
+  const app = await openGreenhouseCategory(climateCabinets);
+  const { page, tap } = app;
+  const { container } = app.createHelpers(page.getByTestId('settings-page'));
   const openSettings = () => page.getByTestId('header-button').last().click();
-  await desk.openScreen();
+  await app.openScreen();
   await openSettings();
-  await reads(container.getByTestId('zone'), 'UTC+8');
+  await waitForTextIn(container.getByTestId('zone'), 'UTC+8');
   for (const [row, name] of [
     ['name', 'Cabinets'],
     ['name-2', 'Airing'],
   ] as const) {
     await container.getByTestId(row).click();
-    await desk.fill('Name:', name);
+    await app.fill('Name:', name);
     await tap('Confirm');
-    await reads(container.getByTestId(row), name);
+    await waitForTextIn(container.getByTestId(row), name);
   }
   await container.getByTestId('zone').click();
   await page.getByRole('radio', { name: 'UTC+9', exact: true }).click();
-  await reads(container.getByTestId('zone'), 'UTC+9');
+  await waitForTextIn(container.getByTestId('zone'), 'UTC+9');
   await container.getByTestId('city').click();
-  await desk.fill('Search region', 'Hangzhou');
+  await app.fill('Search region', 'Hangzhou');
   await page.getByRole('button', { name: /^Hangzhou/ }).click();
-  await reads(container.getByTestId('city'), 'Hangzhou');
+  await waitForTextIn(container.getByTestId('city'), 'Hangzhou');
   for (const slider of ['light_lv', 'sleep']) {
     const { width, height } = (await container.getByTestId(slider).boundingBox())!;
     await container.getByTestId(slider).click({ position: { x: width - 1, y: height / 2 } });
   }
   await container.getByText('8分钟').waitFor();
-  expect(await desk.published(`APPWT${climateCabinets}`)).toContainEqual(
+  expect(await app.getPublishedTexts(`APPWT${climateCabinets}`)).toContainEqual(
     expect.stringContaining('"light_lv","param":8,'),
   );
   await container.getByTestId('wifi').click();
   await tap('Ok');
-  await desk.toast('Upgrade completed');
-  await reads(container.getByTestId('wifi'), 'Is last');
-  await desk.back();
-  await desk.getChannelCard(2).container.getByRole('heading', { name: 'Airing' }).waitFor();
+  await app.waitForToast('Upgrade completed');
+  await waitForTextIn(container.getByTestId('wifi'), 'Is last');
+  await app.goBack();
+  await app.getChannelCard(2).container.getByRole('heading', { name: 'Airing' }).waitFor();
 
   await openSettings();
   await container.getByTestId('channels').click();
-  const firstChannel = desk.createHelpers(page.getByTestId('setup-1'));
+  const firstChannel = app.createHelpers(page.getByTestId('setup-1'));
   await firstChannel.setControl('radio', '探头2 (NTC 10K)');
-  await desk.createHelpers(page.getByRole('radiogroup', { name: '探头2:' })).setControl('radio', 'PT100');
+  await app.createHelpers(page.getByRole('radiogroup', { name: '探头2:' })).setControl('radio', 'PT100');
   await firstChannel.getControl('radio', '探头2 (PT100)', true).waitFor();
   await firstChannel.getControl('radio', '湿度').click();
   await page.getByRole('dialog', { name: 'Confirm deletion?' }).waitFor();
   await tap('Confirm');
   await page.getByTestId('multi-channel').waitFor({ state: 'detached' });
-  await desk.tile.waitFor({ state: 'detached' });
+  await app.tile.waitFor({ state: 'detached' });
   await page.getByTestId(`tile-${germinator}`).waitFor();
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });

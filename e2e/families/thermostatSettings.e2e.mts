@@ -2,8 +2,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from '../desk.mts';
-import { isOn, openPerson, reads } from '../person.mts';
+import { waitFor } from '../openApp.mts';
+import { openAppWithInput, waitForSwitch, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
 
 const floorHeating = 'A4:C1:38:00:00:05';
 const propagator = 'A4:C1:38:00:00:1D';
@@ -22,43 +22,43 @@ function createSettingsHelpers(page: Page) {
       await elementOnPage.first().waitFor({ state: 'detached' });
     },
     async setSwitch(id: string, on: boolean) {
-      await isOn(getRow(id), !on);
+      await waitForSwitch(getRow(id), !on);
       await getRow(id).click();
-      await isOn(getRow(id), on);
+      await waitForSwitch(getRow(id), on);
     },
   };
 }
 
 async function openGreenhouseDevice(mac: string, language: 'en' | 'zh') {
-  const desk = await openPerson({ language, height: 1600 });
-  const { page } = desk;
+  const app = await openAppWithInput({ language, height: 1600 });
+  const { page } = app;
   await page.getByText('Greenhouse', { exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
   await page.getByTestId('reading').getByText(/\d/).first().waitFor();
   return {
-    ...desk,
+    ...app,
     ...createSettingsHelpers(page),
     openSettings: () => page.getByTestId('header-button').last().click(),
   };
 }
 
 async function openThermostat() {
-  const desk = await openPerson();
-  const { page } = desk;
+  const app = await openAppWithInput();
+  const { page } = app;
   await page.getByTestId(`tile-${floorHeating}`).getByText('客厅地暖').click();
   await page.getByTestId('reading').waitFor();
   const openSettings = () => page.getByTestId('header-button').last().click();
-  return { ...desk, ...createSettingsHelpers(page), openSettings };
+  return { ...app, ...createSettingsHelpers(page), openSettings };
 }
 
 test.concurrent("changed settings appear on a thermostat's screen, and it can be renamed and deleted", async () => {
-  const desk = await openThermostat();
-  const { page, getRow, setSwitch, tap, back, openSettings } = desk;
+  const app = await openThermostat();
+  const { page, getRow, setSwitch, tap, goBack, openSettings } = app;
   const readHighestLabel = async () => {
     const labels = await page.getByTestId('line-chart').locator('text').allTextContents();
     return Math.max(...labels.map(Number).filter(Number.isFinite));
   };
-  await soon(async () => expect(await readHighestLabel()).toBeGreaterThan(10));
+  await waitFor(async () => expect(await readHighestLabel()).toBeGreaterThan(10));
   expect(await readHighestLabel()).toBeLessThan(50);
   await openSettings();
 
@@ -69,99 +69,99 @@ test.concurrent("changed settings appear on a thermostat's screen, and it can be
   await setSwitch('wechatNotice', true);
   // The other channels have no receivers yet, so the page opens where the user can add one.
   for (const channel of ['phoneNotice', 'smsNotice', 'emailNotice'])
-    await desk.visitSubpage(channel, page.getByTestId('add-receiver'));
+    await app.visitSubpage(channel, page.getByTestId('add-receiver'));
   await setSwitch('smsNotice', false);
-  await isOn(getRow('emailNotice'), true);
-  await desk.picture('thermostat-settings');
+  await waitUntilOn(getRow('emailNotice'));
+  await app.saveScreenshot('thermostat-settings');
 
-  await desk.device(floorHeating, { silent: true });
+  await app.changeDevice(floorHeating, { silent: true });
   await getRow('led').click();
   await page.getByTestId('busy-close').click();
-  await isOn(getRow('led'), false);
-  await desk.device(floorHeating, { silent: false });
+  await waitUntilOff(getRow('led'));
+  await app.changeDevice(floorHeating, { silent: false });
 
-  await desk.visitSubpage('smsNotice-icon', page.getByText('Receive SMS phone number'));
-  await desk.visitSubpage('log', page.getByTestId('startTime'));
-  await desk.visitSubpage('share', page.getByText('The device is not shared to any user'));
+  await app.visitSubpage('smsNotice-icon', page.getByText('Receive SMS phone number'));
+  await app.visitSubpage('log', page.getByTestId('startTime'));
+  await app.visitSubpage('share', page.getByText('The device is not shared to any user'));
 
   await getRow('name').click();
-  await desk.fill('Name:', 'Floor (east)');
+  await app.fill('Name:', 'Floor (east)');
   await tap('Confirm');
-  await soon(async () => expect((await desk.log()).some(({ text }) => text?.includes('Floor (east)'))).toBe(true));
-  await back();
+  await waitFor(async () => expect((await app.getLog()).some(({ text }) => text?.includes('Floor (east)'))).toBe(true));
+  await goBack();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await page.getByTestId('reading').getByText(/℉|°F/).waitFor();
-  await soon(async () => expect(await readHighestLabel()).toBeGreaterThan(50));
-  await back();
+  await waitFor(async () => expect(await readHighestLabel()).toBeGreaterThan(50));
+  await goBack();
 
   await page.getByTestId(`tile-${floorHeating}`).getByText('Floor (east)').click();
   await page.getByTestId('reading').waitFor();
   await openSettings();
-  await isOn(getRow('phoneNotice'), true);
+  await waitUntilOn(getRow('phoneNotice'));
   await getRow('delete').click();
   await tap('Confirm');
-  await desk.toast(/./);
+  await app.waitForToast(/./);
   await page.getByTestId('reading').waitFor({ state: 'detached' });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
   await page.getByTestId(`tile-${floorHeating}`).waitFor({ state: 'detached' });
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent('the upgrades of both firmwares work after a failed attempt', async () => {
-  const desk = await openThermostat();
-  const { page, getRow, tap, toast } = desk;
-  const countRefreshes = async () => (await desk.published(`PowerRefresh${floorHeating}`)).length;
+  const app = await openThermostat();
+  const { page, getRow, tap, waitForToast } = app;
+  const countRefreshes = async () => (await app.getPublishedTexts(`PowerRefresh${floorHeating}`)).length;
   const startUpgrade = async (id: string) => {
     await getRow(id).click();
     await tap('Ok');
   };
-  await desk.openSettings();
+  await app.openSettings();
 
-  await reads(getRow('firmware'), /^Temp Firmware Version1\.0\.7Last 1\.2\.0$/);
+  await waitForTextIn(getRow('firmware'), /^Temp Firmware Version1\.0\.7Last 1\.2\.0$/);
   // The device list has sent queries with the topic "PowerRefresh" too.
-  await desk.clearLog();
-  await desk.device(floorHeating, { fail: { stage: 2, err: 9 } });
+  await app.clearLog();
+  await app.changeDevice(floorHeating, { fail: { stage: 2, err: 9 } });
   await startUpgrade('firmware');
-  await toast('upgrade fails, error code: 9');
+  await waitForToast('upgrade fails, error code: 9');
   await startUpgrade('firmware');
-  await desk.cover(/Start upgrade/);
-  await desk.picture('thermostat-settings-upgrade');
-  await reads(getRow('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
-  await soon(async () => expect(await countRefreshes()).toBe(1));
+  await app.waitForOverlay(/Start upgrade/);
+  await app.saveScreenshot('thermostat-settings-upgrade');
+  await waitForTextIn(getRow('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
+  await waitFor(async () => expect(await countRefreshes()).toBe(1));
 
-  await desk.device(floorHeating, { fail: { stage: 2, err: 7 } });
+  await app.changeDevice(floorHeating, { fail: { stage: 2, err: 7 } });
   await startUpgrade('wifi');
-  await toast('upgrade fails, error code: 7');
+  await waitForToast('upgrade fails, error code: 7');
   await startUpgrade('wifi');
-  await toast('Upgrade completed');
-  await reads(getRow('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
+  await waitForToast('Upgrade completed');
+  await waitForTextIn(getRow('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
   expect(await countRefreshes()).toBe(2);
 
   // Older modules report the result with a topic that the main screen below handles too. Only one toast must appear.
-  await desk.device(floorHeating, {
+  await app.changeDevice(floorHeating, {
     publish: { topic: `ClientProducerToServer${floorHeating}`, text: '{method:"upload",param:4}' },
   });
-  await toast('upgrade fails, error code: 4');
+  await waitForToast('upgrade fails, error code: 4');
   expect(await page.getByTestId('toast').count()).toBe(1);
-  expect(desk.errors).toEqual([]);
+  expect(app.errors).toEqual([]);
 });
 
 test.concurrent("a regulator's settings page loads after a reconnect, and every setting can be changed", async () => {
-  const desk = await openGreenhouseDevice(propagator, 'zh');
-  const { page, field, getRow, setSwitch, visitSubpage } = desk;
-  await desk.breakBroker(2);
-  await desk.openSettings();
-  await reads(getRow('zone'), /^时区东八区$/);
+  const app = await openGreenhouseDevice(propagator, 'zh');
+  const { page, field, getRow, setSwitch, visitSubpage } = app;
+  await app.stopBrokerFor(2);
+  await app.openSettings();
+  await waitForTextIn(getRow('zone'), /^时区东八区$/);
 
   await getRow('zone').click();
   await page.getByRole('radio', { name: '东九区' }).click();
-  await reads(getRow('zone'), /^时区东九区$/);
+  await waitForTextIn(getRow('zone'), /^时区东九区$/);
   await setSwitch('unit-1', true);
   await setSwitch('beep', false);
   await setSwitch('lock', true);
   await getRow('rate').click();
   await page.getByRole('radio', { name: '115200' }).click();
-  await reads(getRow('rate'), /^波特率:115200$/);
+  await waitForTextIn(getRow('rate'), /^波特率:115200$/);
 
   await field('设备地址').fill('248');
   await expect(field('设备地址').inputValue()).resolves.toBe('1');
@@ -169,29 +169,29 @@ test.concurrent("a regulator's settings page loads after a reconnect, and every 
   await page.waitForTimeout(1100);
   await field('设备地址').fill('12');
   await page.keyboard.press('Enter');
-  await soon(async () => expect(await field('设备地址').inputValue()).toBe('12'));
+  await waitFor(async () => expect(await field('设备地址').inputValue()).toBe('12'));
 
   await getRow('city').click();
   await page.getByRole('textbox').last().fill('上海');
   await page.getByTestId('city').filter({ hasText: '上海' }).first().click();
-  await reads(getRow('city'), /^城市上海$/);
-  const addressCommands = (await desk.published(`APPWT${propagator}`)).filter(text => text.includes('SlaveAdd'));
+  await waitForTextIn(getRow('city'), /^城市上海$/);
+  const addressCommands = (await app.getPublishedTexts(`APPWT${propagator}`)).filter(text => text.includes('SlaveAdd'));
   expect(addressCommands).toEqual([expect.stringContaining('"param":12,')]);
 
   await visitSubpage('records', page.getByTestId('row'));
-  await desk.setCredits(propagator, 100);
+  await app.setCredits(propagator, 100);
   await visitSubpage('frequency', page.getByTestId('interval'));
   await visitSubpage('wifi', page.getByText('固件升级'));
-  expect(desk.faults()).toEqual([]);
+  expect(app.getUnexpectedErrors()).toEqual([]);
 });
 
 test.concurrent("a level controller's settings page changes its mode and opens its logs", async () => {
-  const { page, setSwitch, visitSubpage, openSettings, back, errors } = await openGreenhouseDevice(rainTank, 'en');
+  const { page, setSwitch, visitSubpage, openSettings, goBack, errors } = await openGreenhouseDevice(rainTank, 'en');
   await openSettings();
   await setSwitch('mode-M', true);
   await visitSubpage('log', page.getByTestId('startTime'));
   await visitSubpage('records', page.getByTestId('row'));
-  await back();
+  await goBack();
   await page.getByTestId('relay').waitFor();
   expect(errors).toEqual([]);
 });

@@ -79,8 +79,8 @@ export const dialogs: WidgetDemo[] = [
             button1="No"
             button2="Yes"
             onCancel={close}
-            onPressOutside={onOutside === 'closes' ? close : undefined}
-            onBack={close}
+            onClose={onOutside === 'closes' ? close : undefined}
+            onBackKey={close}
           >
             It can be added again.
           </CustomModal>

@@ -37,7 +37,7 @@ const buttons = [
       icon: [undefined, 'add'],
       disabled: [false, true],
       busy: [false, true],
-      debounce: [undefined, 2000],
+      minTapInterval: [undefined, 2000],
     },
     options => <Button {...options} onPress={showCall('onPress')} />,
   ),

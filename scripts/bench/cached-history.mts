@@ -1,7 +1,7 @@
 /**
  * Measures a relay thermostat's screen in a browser, with 10,000 stored temperatures and 500 periods in its timeline.
  */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -9,7 +9,7 @@ const mac = 'A4:C1:38:00:01:08';
 const [sampleCount, periodCount] = [10_000, 500];
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device } = await openDesk();
+  const { page, changeDevice } = await openApp();
   const now = Math.floor(Date.now() / 1000);
   const createLogPage = (length: number, fields: (n: number) => object) =>
     Array.from({ length }, (_, n) => ({ __time__: now - Math.round((600_000 / length) * (n + 1)), ...fields(n) }));
@@ -40,11 +40,11 @@ export default async function bench(): Promise<Measurement[]> {
   );
 
   const countRedraws = await watchRedraws(page, '[data-testid=trend-chart], [data-testid=period]');
-  await device(mac, { hold: true, reading: 31.5 });
+  await changeDevice(mac, { hold: true, reading: 31.5 });
   await page.getByTestId('reading').getByText('31.5').waitFor();
   const redrawCount = await countRedraws();
   const drawnPeriodCount = await page.getByTestId('period').count();
-  await closeDesks();
+  await closeApps();
 
   return [
     dragMeasurement,

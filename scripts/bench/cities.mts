@@ -1,5 +1,5 @@
 /** Measures how fast the city picker reacts to typing. Each key searches the cities of the whole world. */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -7,8 +7,8 @@ import type { Measurement } from '../measurement.mts';
 const queries = ['   ', 'san francisco', 'a', '中国'];
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, open } = await openDesk();
-  await open('SheBeiCaoZuoIndexWeatherLocationScreen', {
+  const { page, openRoute } = await openApp();
+  await openRoute('SheBeiCaoZuoIndexWeatherLocationScreen', {
     params: { shebeiValue: { macAddress: 'A4:C1:38:00:00:0C' } },
   });
   const field = page.getByRole('textbox', { name: 'Search region' });
@@ -37,6 +37,6 @@ export default async function bench(): Promise<Measurement[]> {
       target: 100,
     },
   ];
-  await closeDesks();
+  await closeApps();
   return measurements;
 }

@@ -1,5 +1,5 @@
 /** Measures a cold store's screen in a browser, with 10,000 stored temperatures. */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -7,7 +7,7 @@ const mac = 'A4:C1:38:00:00:21';
 const sampleCount = 10_000;
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device } = await openDesk({ height: 1200 });
+  const { page, changeDevice } = await openApp({ height: 1200 });
   const now = Math.floor(Date.now() / 1000);
   const pages = [
     Array.from({ length: sampleCount }, (_, n) => ({
@@ -45,12 +45,12 @@ export default async function bench(): Promise<Measurement[]> {
   );
 
   const countChartRedraws = await watchRedraws(page, '[data-testid=trend-chart], [data-testid=range-slider]');
-  await device(mac, { reading: -11.5 });
+  await changeDevice(mac, { reading: -11.5 });
   await page.getByTestId('storeTemperature').getByText('-11.5').waitFor();
   const chartRedraws = await countChartRedraws();
 
-  await device(mac, { silent: true });
-  await device(mac, { publish: { topic: `PROWT${mac}`, text: JSON.stringify({ param: Array(26).fill(0) }) } });
+  await changeDevice(mac, { silent: true });
+  await changeDevice(mac, { publish: { topic: `PROWT${mac}`, text: JSON.stringify({ param: Array(26).fill(0) }) } });
   await page.getByTestId('run-state').getByText('待机').waitFor();
   const countButtonRedraws = await watchRedraws(
     page,
@@ -60,7 +60,7 @@ export default async function bench(): Promise<Measurement[]> {
   await page.waitForTimeout(2500);
   const [buttonRedraws, allRedraws] = await Promise.all([countButtonRedraws(), countAllRedraws()]);
   if (!buttonRedraws) throw new Error('no button blinks');
-  await closeDesks();
+  await closeApps();
 
   return [
     medianOpening,

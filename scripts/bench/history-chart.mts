@@ -1,5 +1,5 @@
 /** Measures a thermostat's chart in a browser, with one sample every 5 seconds for 72 hours. */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { dragAcross, longestTaskMeasurement, watchLongTasks, watchRedraws } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -7,7 +7,7 @@ const mac = 'A4:C1:38:00:00:05';
 const sampleCount = (72 * 3600) / 5;
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device } = await openDesk();
+  const { page, changeDevice } = await openApp();
   const now = Math.floor(Date.now() / 1000);
   // The chart keeps only the lowest and the highest sample of every 20 seconds. The noise makes these two different
   // samples.
@@ -34,10 +34,10 @@ export default async function bench(): Promise<Measurement[]> {
   await page.getByRole('button', { name: 'Restore' }).click();
 
   const countRedraws = await watchRedraws(page, '[data-testid=line-chart], [data-testid=range-slider]');
-  await device(mac, { hold: true, reading: 31.5 });
+  await changeDevice(mac, { hold: true, reading: 31.5 });
   await page.getByTestId('reading').getByText('31.5').waitFor();
   const redrawCount = await countRedraws();
-  await closeDesks();
+  await closeApps();
 
   const createSampleMeasurement = (label: string, value: number) =>
     longestTaskMeasurement(`${sampleCount} samples, ${label}`, value);

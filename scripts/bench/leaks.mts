@@ -4,7 +4,7 @@
  */
 import type { Page } from 'playwright-core';
 
-import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
+import { closeApps, type OpenedApp, openApp, waitFor } from '../../e2e/openApp.mts';
 import { deviceParams, createRouteParams } from '../../phone/routeParams.ts';
 import type { RouteName } from '../../src/navigation/routes.ts';
 import { screens } from '../../src/screens.ts';
@@ -95,7 +95,7 @@ async function measureCompiledCode(page: Page): Promise<number> {
   return sum;
 }
 
-const getPhoneState = async ({ url }: Desk) =>
+const getPhoneState = async ({ url }: OpenedApp) =>
   (await (await fetch(`${url}/sandbox/phone`)).json()) as { ports: number[]; links: string[]; camera: boolean };
 
 /** A screen to open and close. */
@@ -106,8 +106,8 @@ interface Visit {
   expectedConnection?: 'links' | 'ports';
 }
 
-async function createVisits(desk: Desk): Promise<Visit[]> {
-  const records = (await desk.devices()).map(({ record }) => record);
+async function createVisits(app: OpenedApp): Promise<Visit[]> {
+  const records = (await app.getDevices()).map(({ record }) => record);
   const createDeviceVisit = (name: string, expectedConnection: Visit['expectedConnection']): Visit => {
     const record = records.find(({ nickName }) => nickName === name)!;
     return { route: record.controllerURL as RouteName, params: deviceParams(record), expectedConnection };
@@ -159,8 +159,8 @@ async function findLastingTimersAndSockets(page: Page): Promise<string[]> {
 const formatMegabytes = (sizes: number[]) => `${sizes.map(bytes => (bytes / 1e6).toFixed(1)).join(', ')} MB`;
 
 export default async function bench(): Promise<Measurement[]> {
-  const desk = await openDesk();
-  const { page } = desk;
+  const app = await openApp();
+  const { page } = app;
   await page.addInitScript(trackingScript);
   await page.reload();
   await page
@@ -176,15 +176,15 @@ export default async function bench(): Promise<Measurement[]> {
   page.on('requestfinished', onRequest);
 
   const waitForConnections = (kind: 'links' | 'ports', isExpected: boolean) =>
-    soon(async () => {
-      const phoneState = await getPhoneState(desk);
+    waitFor(async () => {
+      const phoneState = await getPhoneState(app);
       const isConnected = phoneState[kind].length > 0;
       if (isConnected !== isExpected) throw new Error(`${isExpected ? 'no' : 'left over:'} ${kind}`);
     }, 20_000);
   const openAndClose = async ({ route, params, expectedConnection }: Visit) => {
     // The last screen may still be closing its connection.
     if (expectedConnection) await waitForConnections(expectedConnection, false);
-    await desk.open(route, params);
+    await app.openRoute(route, params);
     // Wait until the screen's code and first data are loaded. A large screen needs some time before its first request.
     do {
       await page.waitForTimeout(250);
@@ -207,7 +207,7 @@ export default async function bench(): Promise<Measurement[]> {
     };
   };
 
-  const visits = await createVisits(desk);
+  const visits = await createVisits(app);
   const start = await measureAtRest();
   const measurements = [];
   const codeSizes: number[] = [];
@@ -217,9 +217,9 @@ export default async function bench(): Promise<Measurement[]> {
     if (round === 0 || round === roundCount - 1) codeSizes.push(await measureCompiledCode(page));
   }
   const [first, last] = [measurements[0]!, measurements.at(-1)!];
-  const { ports, links, camera } = await getPhoneState(desk);
+  const { ports, links, camera } = await getPhoneState(app);
   const leakedScreens = await findLeakedScreens(page);
-  await closeDesks();
+  await closeApps();
 
   const createLeakMeasurement = (label: string, leftovers: unknown[]): Measurement => ({
     label: `${label} left`,

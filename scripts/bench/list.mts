@@ -1,7 +1,7 @@
 /** Measures the device list in a browser, with a category of 500 devices that all send a report every second. */
 import { connectAsync } from 'mqtt';
 
-import { closeDesks, openDesk, soon } from '../../e2e/desk.mts';
+import { closeApps, openApp, waitFor } from '../../e2e/openApp.mts';
 import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from '../browserMeasurements.mts';
 import { type Measurement, median } from '../measurement.mts';
 
@@ -12,8 +12,8 @@ const tapCount = 21;
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, url, log, clearLog, ...desk } = await openDesk({ load: deviceCount });
-  const manyDevices = (await desk.devices()).slice(-deviceCount);
+  const { page, url, getLog, clearLog, ...app } = await openApp({ load: deviceCount });
+  const manyDevices = (await app.getDevices()).slice(-deviceCount);
   await page.getByRole('tab', { selected: true, name: 'Home' }).waitFor();
   const names = await page.getByRole('tablist').first().getByRole('tab').allTextContents();
   await page.getByRole('tab', { name: names.at(-2)! }).click();
@@ -54,10 +54,10 @@ export default async function bench(): Promise<Measurement[]> {
   }
   const tapTimes = await page.evaluate<number[]>('taps');
   const getCommands = () =>
-    log().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
+    getLog().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
   // Some taps cause no command: these relays also switch by themselves, and a switch that has just changed ignores
   // taps.
-  await soon(async () => {
+  await waitFor(async () => {
     if ((await getCommands()).length < tapCount / 2) throw new Error('commands are missing');
   });
   await wait(500);
@@ -65,7 +65,7 @@ export default async function bench(): Promise<Measurement[]> {
   abortController.abort();
   await reporting;
   await broker.endAsync();
-  await closeDesks();
+  await closeApps();
 
   const scenario = `${deviceCount} devices, each with a report a second`;
   return [

@@ -1,7 +1,7 @@
 /** Measures the export of 20,000 logged samples in a browser. */
 import { readFile } from 'node:fs/promises';
 
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { functionSources } from '../../src/testing/reactInternals.ts';
 import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
@@ -15,7 +15,7 @@ export default async function bench(): Promise<Measurement[]> {
   const hoursAheadOfUtc = ((eveningHour + 12 - new Date().getUTCHours()) % 24) - 12;
   // In these names, the sign is reversed: "Etc/GMT-3" is three hours ahead.
   const sign = hoursAheadOfUtc > 0 ? '-' : '+';
-  const { page, open } = await openDesk({ timezone: `Etc/GMT${sign}${Math.abs(hoursAheadOfUtc)}` });
+  const { page, openRoute } = await openApp({ timezone: `Etc/GMT${sign}${Math.abs(hoursAheadOfUtc)}` });
   const now = Math.floor(Date.now() / 1000);
   const records = Array.from({ length: rowCount }, (_, n) => ({
     __time__: now - n,
@@ -26,7 +26,11 @@ export default async function bench(): Promise<Measurement[]> {
     const offset = Number(query.get('offset'));
     return route.fulfill({ json: records.slice(offset, offset + Number(query.get('line'))) });
   });
-  await open('SheBeiCaoZuoWenDu01RiZhiScreen', { macAddress: 'A4:C1:38:00:00:05', nickName: 'Shed', wenDuDanWei: 'C' });
+  await openRoute('SheBeiCaoZuoWenDu01RiZhiScreen', {
+    macAddress: 'A4:C1:38:00:00:05',
+    nickName: 'Shed',
+    wenDuDanWei: 'C',
+  });
   await page
     .getByTestId('chart')
     .frameLocator('iframe')
@@ -49,7 +53,7 @@ export default async function bench(): Promise<Measurement[]> {
   const redrawCount = await page.evaluate<number>(
     `${elementPropsScript}.filter((props, n) => props !== before[n]).length`,
   );
-  await closeDesks();
+  await closeApps();
 
   return [
     longestTaskMeasurement(`an export of ${rowCount} rows`, task),

@@ -2,7 +2,7 @@
  * Measures the screen of a multi-channel controller in a browser: eight channels with countdowns, and ten reports per
  * second.
  */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { functionSources } from '../../src/testing/reactInternals.ts';
 import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
@@ -20,14 +20,14 @@ function createChannel(index: number, reading: number, remaining: number, cycles
 }
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device } = await openDesk({ height: 2400 });
+  const { page, changeDevice } = await openApp({ height: 2400 });
   await page.getByText('Greenhouse', { exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click({ position: { x: 30, y: 20 } });
   await page.getByTestId('channel-8').waitFor();
   await page.setViewportSize({ width: 390, height: 844 });
-  await device(mac, { silent: true });
+  await changeDevice(mac, { silent: true });
   const publishReport = (param: unknown[]) =>
-    device(mac, {
+    changeDevice(mac, {
       publish: { topic: `PROWT${mac}`, text: JSON.stringify({ method: 'front', info: [1, 0, 0], param }) },
     });
   const initialChannels = channels.map(index => createChannel(index, 20, 9000, 1));
@@ -63,16 +63,16 @@ export default async function bench(): Promise<Measurement[]> {
     .waitFor();
   const task = await getLongestTask();
 
-  await device(mac, { silent: false });
+  await changeDevice(mac, { silent: false });
   await page.getByTestId('channel-1').getByRole('button', { name: 'Basil' }).click();
   const channelScreen = page.getByTestId('regulator');
   await channelScreen.getByRole('radio', { name: '24h' }).waitFor({ timeout: 60_000 });
   await page.waitForTimeout(500);
   await rememberElements('[data-testid=line-chart], [data-testid=range-slider]');
-  await device(mac, { channel: { number: 1, reading: 45.5 } });
+  await changeDevice(mac, { channel: { number: 1, reading: 45.5 } });
   await channelScreen.getByTestId('reading').getByText('45.').waitFor();
   const chartRedraws = await countRedrawsOutside('nothing');
-  await closeDesks();
+  await closeApps();
   return [
     longestTaskMeasurement('8 channels, all changed by 10 reports a second', task),
     { label: 'elements redrawn by a tick, besides its text', value: tickRedraws, unit: '', target: 0 },

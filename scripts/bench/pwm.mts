@@ -4,7 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
+import { closeApps, openApp, tileCorner } from '../../e2e/openApp.mts';
 import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -12,12 +12,12 @@ const mac = 'A4:C1:38:00:00:17';
 const [reportCount, moveCount] = [40, 200];
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device } = await openDesk();
+  const { page, changeDevice } = await openApp();
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
   const slider = page.getByTestId('CH1-FREQ-slider');
   await slider.hover({ position: { x: 1, y: 20 } });
-  await device(mac, { silent: true });
+  await changeDevice(mac, { silent: true });
   const { x, y, width } = (await slider.boundingBox())!;
 
   const getLongestTask = await watchLongTasks(page);
@@ -29,7 +29,7 @@ export default async function bench(): Promise<Measurement[]> {
     const param = [1, 1, 0, 0, ...channel, ...channel, 1, 0, 0, 0, 10, 0, 0, 60 * n];
     const text = JSON.stringify({ method: 'pwm_return', param });
     await Promise.all([
-      device(mac, { publish: { topic: `PROWT${mac}`, text } }),
+      changeDevice(mac, { publish: { topic: `PROWT${mac}`, text } }),
       sleep(Math.max(0, startTime + 100 * n - Date.now())),
     ]);
   }
@@ -39,7 +39,7 @@ export default async function bench(): Promise<Measurement[]> {
   await page.getByTestId('run-time').getByText(`00:${reportCount}`).waitFor();
   await page.mouse.up();
   const task = await getLongestTask();
-  await closeDesks();
+  await closeApps();
   return [
     longestTaskMeasurement(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task),
   ];

@@ -2,26 +2,26 @@
  * Measures the list of a master's 247 slaves in a browser, while the master sends it every second: without user input,
  * while it is scrolled, and while it is searched.
  */
-import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
+import { closeApps, openApp, tileCorner } from '../../e2e/openApp.mts';
 import { measureLongestTask } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:F5:A1';
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, device, phone } = await openDesk();
-  await phone({ scan: [] });
-  await device(mac, { slaves: 247 });
+  const { page, changeDevice, changePhone } = await openApp();
+  await changePhone({ scan: [] });
+  await changeDevice(mac, { slaves: 247 });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
   await page.getByTestId('count-all').getByText('247').waitFor();
   // Disconnect the master from the broker, so that the app gets the list over the LAN.
   await page.waitForTimeout(2000);
-  await device(mac, { online: false });
+  await changeDevice(mac, { online: false });
 
   const idleTask = await measureLongestTask(page, '247 slaves and a list every second', async () => {
     await page.waitForTimeout(5000);
-    await device(mac, { slave: { address: 1, registers: { 15: 2 } } });
+    await changeDevice(mac, { slave: { address: 1, registers: { 15: 2 } } });
     await page.waitForFunction(`document.querySelector('[data-testid=slave-1]').textContent.includes('OCP')`);
   });
 
@@ -42,7 +42,7 @@ export default async function bench(): Promise<Measurement[]> {
       for (const _ of query) await page.keyboard.press('Backspace', { delay: 250 });
     }
   });
-  await closeDesks();
+  await closeApps();
 
   return [idleTask, scrollTask, searchTask];
 }

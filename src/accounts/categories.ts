@@ -18,7 +18,7 @@ export const categoryEndpoints = {
   createUserDeviceClassify: {
     path: '/api/userDevice/createUserDeviceClassify',
     params: ['name'],
-    alertOnFailure: 'ERR00019',
+    networkErrorAlert: 'ERR00019',
   },
 } satisfies Record<string, Endpoint>;
 

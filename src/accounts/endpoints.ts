@@ -2,7 +2,7 @@
 import type { Endpoint } from '../shell/backEnd/rest';
 
 const langQuery = ['lang'];
-const readOnlyOptions = { signInExpiryField: 'never', isRepeatable: true } as const;
+const readOnlyOptions = { signInExpiryField: 'none', isRepeatable: true } as const;
 const accountParams = ['dianHuaQuHao', 'phone'];
 const newPasswordParams = ['newpassword', 'qrnewpassword'];
 /** For requests that contain a verification code. */
@@ -10,7 +10,7 @@ const codeVerifiedOptions = {
   query: langQuery,
   sendsTenantId: true,
   signInExpiryField: 'msgChinese',
-  hasNoVisibleResult: true,
+  alertsIfUnanswered: true,
 } as const;
 const changeAccountOptions = {
   ...codeVerifiedOptions,
@@ -40,7 +40,7 @@ export const endpoints = {
     params: accountParams,
     sendsTenantId: true,
     signInExpiryField: 'msgChinese',
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
   register: {
     ...codeVerifiedOptions,
@@ -59,16 +59,16 @@ export const endpoints = {
   updatePassword: {
     path: '/api/user/updatePassword',
     params: ['oldpassword', ...newPasswordParams],
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
   logout: {
     path: '/api/user/logout',
     field: 'param',
     params: [],
-    signInExpiryField: 'never',
-    hasNoVisibleResult: true,
+    signInExpiryField: 'none',
+    alertsIfUnanswered: true,
   },
-  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], hasNoVisibleResult: true },
+  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], alertsIfUnanswered: true },
 
   // Changing the account's phone number or e-mail address. Here an expired sign-in is reported in other fields.
   getCurUserInfoForChange: {
@@ -83,7 +83,7 @@ export const endpoints = {
     params: accountParams,
     sendsTenantId: true,
     signInExpiryField: 'msg',
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
   changePhone: { ...changeAccountOptions, params: [...changeAccountParams, 'newPhone'] },
   changeMailbox: { ...changeAccountOptions, params: [...changeAccountParams, 'mailbox'] },
@@ -93,12 +93,12 @@ export const endpoints = {
   createChildUser: {
     path: '/api/user/createChildUser',
     query: ['childName', 'password', 'nickName'],
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
   updateChildUser: {
     path: '/api/user/updateChildUser',
     query: ['childName', 'childBusinessId', 'password', 'nickName'],
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
   deleteChildUser: { path: '/api/user/deleteChildUser', query: ['businessId'], params: [] },
   createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: categoryGrantQuery },
@@ -113,6 +113,6 @@ export const endpoints = {
     text: '',
     isUnencrypted: true,
     signInExpiryField: 'msgChinese',
-    hasNoVisibleResult: true,
+    alertsIfUnanswered: true,
   },
 } satisfies Record<string, Endpoint>;

@@ -8,7 +8,7 @@ import { Screen } from './Screen';
 /** What happens to a request: it gets a response, it fails, or it never ends. */
 type Outcome = object | 'fails' | 'hangs';
 
-function openPage(outcomes: Outcome[], endpoint = { path: '/list', alertOnFailure: true }) {
+function openPage(outcomes: Outcome[], endpoint = { path: '/list', networkErrorAlert: true }) {
   vi.useFakeTimers();
   const { requests } = mockBackEnd({
     '/list': () => {

@@ -35,8 +35,8 @@ test.each<[answer: object | undefined, options: Partial<Endpoint>, en: string | 
   [{ success: false, errorMsg: [''] }, {}, 'Operation failed', '操作失败'],
   [undefined, {}, 'No answer has come. It is not known whether this was done.', '未收到答复，无法确定操作是否已完成。'],
   // The request itself shows an alert.
-  [undefined, { hasNoVisibleResult: true }, undefined, undefined],
-  [undefined, { alertOnFailure: 'ERR00020' }, undefined, undefined],
+  [undefined, { alertsIfUnanswered: true }, undefined, undefined],
+  [undefined, { networkErrorAlert: 'ERR00020' }, undefined, undefined],
 ])('after the response %j to a change with the options %j, says why it has failed', async (answer, options, en, zh) => {
   mockBackEnd({ '/change': () => answer });
   const page = openScreen(class extends Screen {}, {});

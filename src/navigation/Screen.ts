@@ -230,13 +230,13 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /** Logs only the path, because some URLs contain a password. */
-  private handleMissingAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint): undefined {
+  private handleMissingAnswer({ path, networkErrorAlert, alertsIfUnanswered }: Endpoint): undefined {
     console.log(`no answer from ${path}`);
     if (this.phase === 'closed') return;
-    if (hasNoVisibleResult) {
+    if (alertsIfUnanswered) {
       alert('', t('未收到答复'));
-    } else if (alertOnFailure) {
-      const errorCode = alertOnFailure === true ? '' : `${alertOnFailure} `;
+    } else if (networkErrorAlert) {
+      const errorCode = networkErrorAlert === true ? '' : `${networkErrorAlert} `;
       alert('', errorCode + t('网络错误'));
     }
   }
@@ -309,22 +309,22 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     let retriedRequest = this.retriedRequests.get(requestKey);
     if (!retriedRequest) {
       retriedRequest = new RetriedRequest(this, mayAlert => {
-        const alertOnFailure = mayAlert && endpoint.alertOnFailure;
-        return this.sendRequest({ ...endpoint, alertOnFailure, isRepeatable: true }, values);
+        const networkErrorAlert = mayAlert && endpoint.networkErrorAlert;
+        return this.sendRequest({ ...endpoint, networkErrorAlert, isRepeatable: true }, values);
       });
       this.retriedRequests.set(requestKey, retriedRequest);
     }
     return retriedRequest.load(onMissingAnswer) as Promise<ApiResult<T>>;
   }
 
-  /** Like `loadWithRetries`, but returns only successful responses. For others, calls `showAnswerError`. */
+  /** Like `loadWithRetries`, but returns only successful responses. For others, calls `showErrorOrSignIn`. */
   async loadOrShowError<T = unknown>(
     ...args: Parameters<Screen['loadWithRetries']>
   ): Promise<ApiResult<T> | undefined> {
     const [endpoint] = args;
     const answer = await this.loadWithRetries<T>(...args);
     if (answer.success) return answer;
-    this.showAnswerError(endpoint, answer);
+    this.showErrorOrSignIn(endpoint, answer);
     return undefined;
   }
 
@@ -340,12 +340,12 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
 
   /** Says why a change has failed. `answer` is `undefined` if there was no response. */
   showFailure(endpoint: Endpoint, answer: ApiResult | undefined): void {
-    if (answer) this.showAnswerError(endpoint, { ...answer, errorMsg: [answer.errorMsg?.[0] || t('SC1000351')] });
-    else if (!endpoint.alertOnFailure && !endpoint.hasNoVisibleResult) this.toast(t('未收到答复'));
+    if (answer) this.showErrorOrSignIn(endpoint, { ...answer, errorMsg: [answer.errorMsg?.[0] || t('SC1000351')] });
+    else if (!endpoint.networkErrorAlert && !endpoint.alertsIfUnanswered) this.toast(t('未收到答复'));
   }
 
   /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */
-  showAnswerError(endpoint: Endpoint, answer: ApiResult): void {
+  showErrorOrSignIn(endpoint: Endpoint, answer: ApiResult): void {
     if (isSignInExpired(endpoint, answer)) this.navigation.navigate('SignedOut');
     else this.toast(answer.errorMsg?.[0]);
   }

@@ -1,5 +1,5 @@
 /** Blocks taps while one screen slides over another, because they were meant for what was there before. */
-import { lowerShield, raiseShield, ignoreSecondTap } from '../widgets/overlay/shield';
+import { stopIgnoringTaps, ignoreTaps, ignoreSecondTap } from '../widgets/overlay/shield';
 
 /** How long taps are blocked if the end of a transition is never reported, in ms. Much longer than a transition. */
 const maxDuration = 1500;
@@ -12,7 +12,7 @@ let currentTransition: { from: string; to: string } | undefined;
  */
 export function blockTapsDuringTransition(from: string, to: string): void {
   currentTransition = { from, to };
-  raiseShield('slide', maxDuration);
+  ignoreTaps('slide', maxDuration);
   ignoreSecondTap();
 }
 
@@ -32,5 +32,5 @@ export function onScreenRemoved(screen: string): void {
 
 export function unblockTaps(): void {
   currentTransition = undefined;
-  lowerShield('slide');
+  stopIgnoringTaps('slide');
 }

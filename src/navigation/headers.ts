@@ -18,8 +18,8 @@ export interface HeaderButton {
 }
 
 export interface HeaderKind {
-  /** "table" uses the title in `routes`, and "param" the route parameter `title` if there is one. */
-  title: 'table' | 'param' | 'none';
+  /** "route" uses the title in `routes`, and "param" the route parameter `title` if there is one. */
+  title: 'route' | 'param' | 'none';
   right?: HeaderButton;
   /** A text that replaces the back arrow. */
   left?: TextKey;
@@ -30,30 +30,30 @@ export interface HeaderKind {
 const deleteButton: HeaderButton = { text: '删除', icon: 'delete', callbackParam: 'navigateCaoZuoPress' };
 const settingsButton: HeaderButton = { text: 'LANYA设置', icon: 'settings', callbackParam: 'navigateCaoZuoPress' };
 const createConfirmHeader = (text: TextKey): HeaderKind => ({
-  title: 'table',
+  title: 'route',
   left: 'SC1000321',
   right: { text, bold: true, callbackParam: 'handleCustomButtonPress' },
 });
 
 export const headers = {
   /** For routes that are not in the stack above the tab bar. */
-  none: null,
+  notInStack: null,
   hidden: null,
-  table: { title: 'table' },
-  param: { title: 'param' },
+  routeTitle: { title: 'route' },
+  titleParam: { title: 'param' },
   plain: { title: 'none', plain: true },
   delete: { title: 'param', right: deleteButton },
   settings: { title: 'param', right: settingsButton },
   fanSettings: { title: 'param', right: { ...settingsButton, callbackParam: 'navigateSortPress' } },
-  groupSettings: { title: 'table', right: settingsButton },
+  groupSettings: { title: 'route', right: settingsButton },
   /** The icon depends on the route parameter `sort`: 2 sorts by time. */
-  order: { title: 'table', right: { text: '切换为按时间排序', icon: 'byOrder', callbackParam: 'navigateSortPress' } },
+  order: { title: 'route', right: { text: '切换为按时间排序', icon: 'byOrder', callbackParam: 'navigateSortPress' } },
   weather: { title: 'param', right: { text: 'LANYA设置', callbackParam: 'navigateCaoZuoPress' } },
   alarmSave: createConfirmHeader('SC100019'),
   alarm: createConfirmHeader('确认'),
-  upload: { title: 'table', right: { text: '上传', bold: true, callbackParam: 'handleCustomButtonPress' } },
-  categoryOrder: { title: 'table', right: { text: '分类管理', icon: 'reorder', callbackParam: 'navigateCaoZuoPress' } },
-  categoryDelete: { title: 'table', right: deleteButton },
+  upload: { title: 'route', right: { text: '上传', bold: true, callbackParam: 'handleCustomButtonPress' } },
+  categoryOrder: { title: 'route', right: { text: '分类管理', icon: 'reorder', callbackParam: 'navigateCaoZuoPress' } },
+  categoryDelete: { title: 'route', right: deleteButton },
   label: { title: 'param', right: { text: '保存' } },
 } satisfies Record<string, HeaderKind | null>;
 

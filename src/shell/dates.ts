@@ -50,10 +50,10 @@ export const DateUtils = {
 /**
  * Returns the date of `day` with the time of `instant`.
  *
- * `withDateOf` and `withTimeOf` change a `Date` only if necessary. When summer time ends, an hour occurs twice, and
+ * `moveToDay` and `moveToTime` change a `Date` only if necessary. When summer time ends, an hour occurs twice, and
  * setting any field of a `Date` moves a time in the second of these hours to the first.
  */
-export function withDateOf(instant: Date, day: Date): Date {
+export function moveToDay(instant: Date, day: Date): Date {
   const result = new Date(instant);
   if (day.toDateString() !== instant.toDateString())
     result.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
@@ -61,7 +61,7 @@ export function withDateOf(instant: Date, day: Date): Date {
 }
 
 /** Returns the date and the seconds of `instant` with the hour and the minute of `time`. */
-export function withTimeOf(instant: Date, time: Date): Date {
+export function moveToTime(instant: Date, time: Date): Date {
   const result = new Date(instant);
   if (time.getHours() !== instant.getHours() || time.getMinutes() !== instant.getMinutes())
     result.setHours(time.getHours(), time.getMinutes());

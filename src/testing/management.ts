@@ -7,7 +7,7 @@ import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
 import { type BackEndRequest, mockBackEnd } from './mocks';
 
-export const apiPath = (name: string) => `/api/userDevice/${name}`;
+export const userDevicePath = (name: string) => `/api/userDevice/${name}`;
 export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 export const refusal = { success: false, errorMsg: ['No'] };
@@ -37,14 +37,14 @@ export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) 
   ];
   for (const name of names) addListener(name, () => void events.push(name));
   const backEnd = mockBackEnd({
-    [apiPath('getAllUserDeviceClassify')]: { result: [homeCategory, shedCategory, receivedCategory] },
-    [apiPath('getDevicesByClassifyId')]: ({ query }: BackEndRequest) => ({
+    [userDevicePath('getAllUserDeviceClassify')]: { result: [homeCategory, shedCategory, receivedCategory] },
+    [userDevicePath('getDevicesByClassifyId')]: ({ query }: BackEndRequest) => ({
       result: devicesByCategory[query.classifyId!] ?? [],
     }),
     ...answers,
   });
   const sentTexts = (name: string) =>
-    backEnd.requests.filter(request => request.path === apiPath(name)).map(request => request.text);
+    backEnd.requests.filter(request => request.path === userDevicePath(name)).map(request => request.text);
   return { ...backEnd, events, sentTexts };
 }
 
@@ -54,7 +54,7 @@ export function delayNextAnswer(name: string, ms: number) {
   let isPending = true;
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
     const answer = await originalFetch(address, init);
-    if (isPending && address.includes(apiPath(name))) {
+    if (isPending && address.includes(userDevicePath(name))) {
       isPending = false;
       await new Promise(resolve => setTimeout(resolve, ms));
     }

@@ -7,7 +7,7 @@ import { files } from '../platform/storage/files';
 import { keyboard } from '../platform/input/keyboard';
 import { secrets } from '../platform/storage/secrets';
 import { CryptoHelper } from '../shell/backEnd/CryptoHelper';
-import { currentRollback } from '../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../shell/links/optimisticUpdates';
 import { mqttClient } from '../shell/links/mqtt';
 import { isValidTopicPart } from '../shell/links/MqttConnection';
 import type { ApiResult } from '../shell/backEnd/rest';
@@ -80,7 +80,7 @@ export function mockBroker() {
   vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {
     const isSent = broker.isConnected && isValidTopicPart(topic);
     if (isSent) broker.sentMessages.push({ topic, text, qos, retained });
-    else currentRollback()?.();
+    else getRollbackOfCurrentCommand()?.();
     return isSent;
   });
   vi.spyOn(mqttClient, 'subscribe').mockImplementation((topic, qos) => {

@@ -18,7 +18,7 @@ export const time = 1_700_000_000;
 // prettier-ignore
 export const defaultState = {
   output: 0, mode: 0, power: 1, reading: 21.25, unit: 'C', direction: 0, firstThreshold: 20, secondThreshold: 1.5, thresholdKind: 1,
-  delayOn: 0, delay: 30, fault: 0, workState: 1, powerOn: 2, inching: 1, holdTime: 15, shutdown: 0, all: 1,
+  delayOn: 0, delay: 30, fault: 0, workState: 1, powerOnState: 2, inching: 1, holdTime: 15, shutdown: 0, all: 1,
   ai: [], lop: [],
 };
 export type Changes = Partial<Record<keyof typeof defaultState, unknown>>;
@@ -26,14 +26,14 @@ export type Changes = Partial<Record<keyof typeof defaultState, unknown>>;
 export function createDeviceReport(changes?: Changes) {
   const v = { ...defaultState, ...changes };
   // prettier-ignore
-  const param = [v.output, v.mode, v.power, v.reading, v.unit, v.direction, v.firstThreshold, v.secondThreshold, -0.5, v.delayOn, v.delay, 1, 30, 0, 5, v.fault, 0, 0, v.shutdown, v.thresholdKind, v.workState, v.powerOn, v.inching, v.holdTime];
+  const param = [v.output, v.mode, v.power, v.reading, v.unit, v.direction, v.firstThreshold, v.secondThreshold, -0.5, v.delayOn, v.delay, 1, 30, 0, 5, v.fault, 0, 0, v.shutdown, v.thresholdKind, v.workState, v.powerOnState, v.inching, v.holdTime];
   return { method: 'tm_return', MAC: mac, param, ai: v.ai, lop: v.lop };
 }
 
 export function createChannelReport(changes?: Changes) {
   const v = { ...defaultState, ...changes };
   // prettier-ignore
-  return [v.reading, v.unit, v.output, v.mode, v.firstThreshold, v.secondThreshold, v.direction, v.power, v.fault, 9, v.thresholdKind, v.workState, 9, v.delayOn, v.delay, v.powerOn, v.inching, v.holdTime, { lop: [[[4, 20], [5, 20]], v.lop], ai: [[[1, 10], [2, 10], [3, 10]], v.ai] }];
+  return [v.reading, v.unit, v.output, v.mode, v.firstThreshold, v.secondThreshold, v.direction, v.power, v.fault, 9, v.thresholdKind, v.workState, 9, v.delayOn, v.delay, v.powerOnState, v.inching, v.holdTime, { lop: [[[4, 20], [5, 20]], v.lop], ai: [[[1, 10], [2, 10], [3, 10]], v.ai] }];
 }
 
 /** A change of the state: a running program with this remaining time. */

@@ -14,7 +14,8 @@ import { type BackEndRequest, takeBrokerCalls, mockBackEnd, mockBroker, mockKeyb
 import { createRowTester } from './createRowTester';
 
 export const mac = 'A4:C1:38:00:01:00';
-export const createStatus = (changes: Record<number, unknown>) => Object.assign(Array<unknown>(20).fill(9), changes);
+export const createThermostatStatus = (changes: Record<number, unknown>) =>
+  Object.assign(Array<unknown>(20).fill(9), changes);
 export const routeParams = {
   macAddress: mac,
   sheBeiBusinessId: 'b1',
@@ -27,7 +28,7 @@ export const routeParams = {
   guJianDownLoadUrl: 'http://x/wifi.bin',
   chanPinXingHao: 20481,
   chanPinGuJianVersion: 109,
-  wenDuParam: createStatus({ 1: 'M', 4: 'F', 20: '1', 21: '0' }),
+  wenDuParam: createThermostatStatus({ 1: 'M', 4: 'F', 20: '1', 21: '0' }),
   remoteIP: '10.0.0.5',
   realIp: '10.0.0.7',
 };
@@ -92,7 +93,7 @@ export function setUpThermostatSettingsTests() {
     mocks,
     deliver,
     sendStatus: (changes: Record<number, unknown>) =>
-      deliver('PROWT', JSON.stringify({ param: createStatus(changes) })),
+      deliver('PROWT', JSON.stringify({ param: createThermostatStatus(changes) })),
     sendSettingRecord: (param = settingRecord) => deliver('PROWT', `{"method":"setting","param":${param}}`),
     async open(name: PageName, params: Partial<ThermostatSettingsParams> = {}) {
       const navigation = mockNavigation<ThermostatSettingsParams>({ ...routeParams, ...params });

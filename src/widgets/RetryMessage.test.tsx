@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 
 import { ScreenKeyContext } from './overlay/Overlay';
 import { openScreens } from './overlay/overlays';
-import { activeShields, lowerShield } from './overlay/shield';
+import { activeShields, stopIgnoringTaps } from './overlay/shield';
 import { RetryMessage } from './RetryMessage';
 
 test.each([
@@ -12,7 +12,7 @@ test.each([
   ['covered by another one', false],
 ])('taps are ignored for a moment when the message moves the rows of a screen that is %s', (_, isInFront) => {
   vi.useFakeTimers();
-  lowerShield('change');
+  stopIgnoringTaps('change');
   runInAction(() => (openScreens.front = isInFront ? 'list' : 'editor'));
   const areTapsIgnored = () => activeShields.has('change');
   const { unmount } = render(

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { t } from '../shell/i18n';
 import { ScreenKeyContext } from './overlay/Overlay';
 import { openScreens } from './overlay/overlays';
-import { raiseShield, reactionTime } from './overlay/shield';
+import { ignoreTaps, reactionTime } from './overlay/shield';
 import { Text } from './Text';
 import { colors, font } from './theme';
 import { Touch } from './Touch';
@@ -15,11 +15,11 @@ export function RetryMessage({ onRetry }: { onRetry?: () => void }) {
   // The rows below move when the message appears or disappears. So ignore taps for a moment: they were meant for what was
   // there before.
   useLayoutEffect(() => {
-    const ignoreTaps = () => {
-      if (screenKey === openScreens.front) raiseShield('change', reactionTime);
+    const ignoreTapsIfInFront = () => {
+      if (screenKey === openScreens.front) ignoreTaps('change', reactionTime);
     };
-    ignoreTaps();
-    return ignoreTaps;
+    ignoreTapsIfInFront();
+    return ignoreTapsIfInFront;
   }, [screenKey]);
   return (
     <Touch onPress={onRetry} style={styles.retry} testID="list-retry">

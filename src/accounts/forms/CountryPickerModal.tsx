@@ -22,7 +22,7 @@ export interface CountryPickerProps {
 }
 
 export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPickerProps) => (
-  <Overlay visible={modalShow} onBack={onClose}>
+  <Overlay visible={modalShow} onBackKey={onClose}>
     <CountryList
       onClose={onClose}
       onSelectCountry={country => {

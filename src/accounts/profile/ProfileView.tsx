@@ -126,7 +126,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button1={t('SC10009')}
         button2={t('SW100017')}
         onCancel={() => (state.isShowXiuGaiMiMa = false)}
-        onPressOutside={() => (state.isShowXiuGaiMiMa = false)}
+        onClose={() => (state.isShowXiuGaiMiMa = false)}
         onConfirm={() => screen.xiugaimima()}
         busy={screen.waitingOverlay.hide !== undefined}
       >
@@ -138,7 +138,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button1={t('SC10009')}
         button2={t('SW100020')}
         onCancel={() => (state.logOutVisable = false)}
-        onPressOutside={() => (state.logOutVisable = false)}
+        onClose={() => (state.logOutVisable = false)}
         onConfirm={() => screen.logout()}
       >
         {t('SW100019')}

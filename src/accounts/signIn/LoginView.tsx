@@ -175,7 +175,7 @@ interface LanguageListProps {
   onClose: () => void;
 }
 const LanguageList = ({ isOpen, selected, onChoose, onClose }: LanguageListProps) => (
-  <Overlay visible={isOpen} onBack={onClose}>
+  <Overlay visible={isOpen} onBackKey={onClose}>
     <Touch label={t('返回')} onPress={onClose} style={styles.backdrop} />
     <View style={styles.sheet}>
       {(Object.keys(languages) as BackEndLanguage[]).map(locale => (

@@ -59,7 +59,7 @@ const passwordRecovery: WizardKind = {
   title: 'S0000013',
   emailPattern: strictEmailPattern,
   needsUnregisteredAccount: false,
-  accountCheck: { ...endpoints.getUserByAccount, hasNoVisibleResult: true },
+  accountCheck: { ...endpoints.getUserByAccount, alertsIfUnanswered: true },
   wrongAccountMessage: 'ZHUCE账号不存在',
   passwordHint: 'S0000019',
   submitText: 'SC1000269',

@@ -43,10 +43,10 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
    * field that the user hasn't edited here. The back end validates the input.
    */
   submit() {
-    // Without a response, nothing is saved, so `hasNoVisibleResult` makes the screen show an alert.
+    // Without a response, nothing is saved, so `alertsIfUnanswered` makes the screen show an alert.
     const listEndpoint = {
       ...endpoints.queryChildUserDeviceClassify,
-      hasNoVisibleResult: true,
+      alertsIfUnanswered: true,
       isRepeatable: true,
     } as const;
     return this.runWithOverlay(async () => {

@@ -52,7 +52,7 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}
         onConfirm={() => screen.deleteChildUser()}
-        onPressOutside={() => (state.deleteBusinessId = undefined)}
+        onClose={() => (state.deleteBusinessId = undefined)}
       >
         {`${accountToDelete?.userName}\n${t('WODE子账号管理确认删除数据吗')}?`}
       </CustomModal>

@@ -130,7 +130,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
         button1={t('取消')}
         button2={t('确定删除')}
         onCancel={cancelDeletion}
-        onBack={cancelDeletion}
+        onBackKey={cancelDeletion}
         onConfirm={() => screen.deleteReceiver()}
       >
         {joinTexts(t('确定要删除'), state.receiverToDelete?.propertiesValue ?? '', t('吗'))}

@@ -11,7 +11,7 @@ import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberTe
 import { refuseOutdatedUnit } from '../kit/entry/refuseOutdatedUnit';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import type { DeviceLink } from '../kit/link/DeviceLink';
+import type { BrokerLink } from '../kit/link/BrokerLink';
 import { unitSymbol } from '../kit/readings/temperatureUnits';
 import { parseNumber } from '../kit/readings/parseNumber';
 import type { DeviceParams } from '../record';
@@ -61,7 +61,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   readonly channels = [this.temperature, this.humidity] as const;
 
   abstract readonly layout: PageLayout;
-  protected abstract readonly link: DeviceLink;
+  protected abstract readonly link: BrokerLink;
   /** The inching setting of each channel. Empty for controllers without inching. */
   readonly inchings: readonly Inching[] = [];
 
@@ -94,7 +94,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     for (const queryName of ['getAllXunHuan', 'getAllDingShi', 'getAllYanShi'] as const)
       for (const schedules of allSchedules) void schedules[queryName]();
     this.link.open();
-    this.binding.open();
+    this.binding.loadShareCount();
     for (const schedules of allSchedules) schedules.reloadOnChanges();
   }
 
@@ -143,7 +143,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     channel.state.selectShangDianVisable = false;
     this.busy.caoZuoZhongEnable();
     this.upShangDianStatus(channel, code);
-    this.busy.hideOnlyIf(() => channel.state.shangDianStatus === code);
+    this.busy.keepUntil(() => channel.state.shangDianStatus === code);
   }
 
   /** Upgrades the firmware of the Wi-Fi module. The overlay disappears after ten seconds, but the upgrade continues. */

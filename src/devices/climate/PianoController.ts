@@ -13,11 +13,11 @@ import { upgradeFailureText, isFailureReport, wifiUpgradeCodes } from '../kit/fi
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { formatCommand } from '../kit/link/commandTexts';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { toRawNumber, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { equalsCode, isOn, toShortText } from '../kit/readings/readings';
+import { equalsCode, parseSwitch, parseShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel, loadingState, type Range } from './Channel';
 import { type BoundField, ClimateController, type PageLayout, type Mode, type Unit } from './ClimateController';
@@ -28,7 +28,7 @@ interface PianoChannel {
   /**
    * The positions in the status array. Readings, limits and offsets are reported in tenths, but sent in whole units.
    */
-  positions: Record<'relay' | 'reading' | 'end' | 'offset' | 'alarm' | 'powerOn', number> & { start?: number };
+  positions: Record<'relay' | 'reading' | 'end' | 'offset' | 'alarm' | 'powerOnState', number> & { start?: number };
   offsetMethod: string;
   offState: WorkState;
   onState: WorkState;
@@ -88,16 +88,16 @@ export class PianoController extends ClimateController {
   };
   override readonly pendingEdit = new PendingEdit<BoundField>(this, {
     filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
-    commit: (field, number) => {
-      if (field === 'otp') this.setstartendtemp(number);
-      else this.setstartendrh(field, number);
+    commit: (field, numberText) => {
+      if (field === 'otp') this.setstartendtemp(numberText);
+      else this.setstartendrh(field, numberText);
     },
     getUnit: field => this.getUnitSign(field === 'otp' ? this.temperature : this.humidity),
     onMissingNumber: () => this.showNotANumberToast(),
   });
 
   // The device list, which is below this screen, has already subscribed to the other two topics.
-  protected readonly link: DeviceLink = new DeviceLink(this, {
+  protected readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       this.link.subscribe(`PROWT${this.mac}`, 0);
@@ -110,14 +110,14 @@ export class PianoController extends ClimateController {
         if (Array.isArray(param)) this.applyStatus(param);
       },
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
-        Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: toShortText(version) ?? '' }),
+        Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: parseShortText(version) ?? '' }),
       [`ClientProducerToServer${this.mac}`]: report => applyUpgradeReport(this.upgrade, report),
     },
   });
 
   protected override onOpen() {
     super.onOpen();
-    this.pendingEdit.open();
+    this.pendingEdit.sendWhenKeyboardCloses();
   }
 
   private applyStatus(status: unknown[]) {
@@ -134,9 +134,7 @@ export class PianoController extends ClimateController {
 
   /** "Common single message": sends a command with one value. The value has no quotes, even if it is a letter. */
   private commonSingleMessage(method: string, value: string | number) {
-    this.busy.showWhenCommandIsSent(this.link, () =>
-      this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)),
-    );
+    this.busy.sendWithOverlay(this.link, () => this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)));
   }
 
   /** Like `commonSingleMessage`, with an array of values. */
@@ -183,18 +181,18 @@ export class PianoController extends ClimateController {
   }
 
   /** Checks the changed limit of the humidity, and sends both limits. */
-  private setstartendrh(bound: Bound, number: string) {
+  private setstartendrh(bound: Bound, newLimit: string) {
     const { humidity } = this;
-    const range = { ...humidity.range.values, [bound]: number };
+    const range = { ...humidity.range.values, [bound]: newLimit };
     const modeLimits = limits[this.mode];
     const [minHumidity, tooLowText] = modeLimits.humidity;
-    if (bound === 'end' && toTenths(number) < minHumidity * 10) return this.toast(t(tooLowText));
+    if (bound === 'end' && toTenths(newLimit) < minHumidity * 10) return this.toast(t(tooLowText));
     if (modeLimits.minGap) {
       const [minGap, tooCloseText] = modeLimits.minGap;
       const gapInTenths = toTenths(range.start) - toTenths(range.end);
       if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
     }
-    if (Number(number) > 100) return this.toast(t('DIANJI输入数值错误'));
+    if (Number(newLimit) > 100) return this.toast(t('DIANJI输入数值错误'));
     const sentRange = [shiftDecimalPoint(range.start, 0), shiftDecimalPoint(range.end, 0)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));
@@ -216,7 +214,7 @@ export class PianoController extends ClimateController {
 function applyChannelStatus(channel: Channel, status: unknown[]): void {
   const { positions, onState, offState } = pianoChannels[channel.index];
   const readTenths = (position: number) => shiftAndRound(status[position], 1, 1);
-  const kaiGuan = isOn(status[positions.relay]);
+  const kaiGuan = parseSwitch(status[positions.relay]);
   let workState = loadingState;
   if (kaiGuan !== undefined) workState = kaiGuan ? onState : offState;
   applyReport(channel.state, {
@@ -230,7 +228,7 @@ function applyChannelStatus(channel: Channel, status: unknown[]): void {
     start: positions.start === undefined ? undefined : readTenths(positions.start),
     end: readTenths(positions.end),
   });
-  channel.applyPowerOnState(parsePowerOnState(status[positions.powerOn]));
+  channel.applyPowerOnState(parsePowerOnState(status[positions.powerOnState]));
 }
 
 /** `undefined` if the value isn't a number. All codes other than 0 and 1 count as 2. */
@@ -246,7 +244,7 @@ function applyUpgradeReport(upgrade: Upgrade, report: Report): void {
   if (param !== undefined) return upgrade.applyResultCode(param);
   if (method !== 'update') return;
   if (isFailureReport(report)) {
-    const errorCodes = `${toShortText(code) ?? '--'}-${toShortText(err) ?? '--'}`;
+    const errorCodes = `${parseShortText(code) ?? '--'}-${parseShortText(err) ?? '--'}`;
     upgrade.finish('failed', upgradeFailureText(errorCodes));
   } else if (equalsCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
   else if (equalsCode(code, wifiUpgradeCodes.finished)) upgrade.applyResultCode(2);

@@ -10,11 +10,11 @@ import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { decimalTextFilter } from '../kit/entry/numberText';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
-import { toNumericText, itemAt, equalsCode, toShortText } from '../kit/readings/readings';
+import { parseNumericText, itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel } from './Channel';
 import { ClimateController, type PageLayout, type Unit } from './ClimateController';
@@ -127,7 +127,7 @@ export class TwoRelayController extends ClimateController {
   /** Unlike the displayed unit, this only changes when the device reports it. */
   private reportedUnit?: Unit;
 
-  protected readonly link: DeviceLink = new DeviceLink(this, {
+  protected readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       for (const topic of topics) this.link.subscribe(topic.replace('#', this.mac), 0);
@@ -160,7 +160,7 @@ export class TwoRelayController extends ClimateController {
         this.applyRange(this.humidity, param),
       ),
       [`${this.mac}/returnrealtemp`]: this.createFieldHandler('param', param =>
-        applyOffset(this.temperature, toNumericText(param)),
+        applyOffset(this.temperature, parseNumericText(param)),
       ),
       [`${this.mac}/returnrealrh`]: this.createFieldHandler('param', param =>
         applyOffset(this.humidity, roundDecimal(param, 1)),
@@ -185,7 +185,7 @@ export class TwoRelayController extends ClimateController {
   }
 
   private applyVersion({ version }: Report) {
-    this.state.guJianVersion = toShortText(version) ?? this.state.guJianVersion;
+    this.state.guJianVersion = parseShortText(version) ?? this.state.guJianVersion;
   }
 
   private convertToShownUnit({ isTemperature }: Channel, value: unknown): string | undefined {
@@ -194,7 +194,7 @@ export class TwoRelayController extends ClimateController {
 
   private applyReadings(param: unknown) {
     const temperature = this.convertToShownUnit(this.temperature, itemAt(param, 0));
-    const humidity = toNumericText(itemAt(param, 1));
+    const humidity = parseNumericText(itemAt(param, 1));
     if (temperature !== undefined) this.temperature.state.reading = temperature;
     if (humidity !== undefined) this.humidity.state.reading = humidity;
     this.applyRelayStates([itemAt(param, 2), itemAt(param, 3)]);
@@ -240,7 +240,7 @@ export class TwoRelayController extends ClimateController {
       if (code !== undefined) channel.applyPowerOnState(code);
     }
     // A single `state` doesn't say to which channel it belongs, so it confirms any command.
-    if (!Array.isArray(commandContent)) this.busy.hideOnlyIf(() => true);
+    if (!Array.isArray(commandContent)) this.busy.acceptAnyReport();
     this.busy.hide();
   }
 
@@ -283,29 +283,29 @@ export class TwoRelayController extends ClimateController {
     const previousUnit = this.state.unit;
     this.changeShownUnit(unit);
     this.busy.caoZuoZhongEnable();
-    this.busy.hideOnlyIf(() => this.reportedUnit === unit);
+    this.busy.keepUntil(() => this.reportedUnit === unit);
     rollBackIfLost(
       () => this.changeShownUnit(previousUnit),
-      () => this.link.sendCommand(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
+      () => this.link.sendWhenConnected(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
     );
   }
 
   sheZhiMoShi(automatic: boolean) {
     const send = () => this.publishCommand('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"');
-    setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.sendCommand(send));
+    setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.sendWhenConnected(send));
   }
 
   /** This command counts the channels from 1, all others count from 0. */
   kaiGuan({ state, index }: Channel) {
     toggleOptimistically(this, state, 'kaiGuan', newValue =>
-      this.busy.showWhenCommandIsSent(this.link, () =>
+      this.busy.sendWithOverlay(this.link, () =>
         this.publishJsonCommand('/setjdqkg', 'setJdqKg', `[${index + 1},${newValue}]`),
       ),
     );
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
-    this.link.sendCommand(() => this.publishCommand('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
+    this.link.sendWhenConnected(() => this.publishCommand('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
   }
 
   override changeBound({ isTemperature, range }: Channel, bound: Bound, input: string) {
@@ -333,7 +333,7 @@ export class TwoRelayController extends ClimateController {
       if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', content);
       else this.publishCommand('/setstartendrh', 'setStartEndRh', content);
     };
-    range.sendChanges(() => this.busy.showWhenCommandIsSent(this.link, send));
+    range.sendChanges(() => this.busy.sendWithOverlay(this.link, send));
   }
 
   /** Formats a limit for a command, in °C or %. `undefined` if the limit is unknown or not a number. */
@@ -344,7 +344,7 @@ export class TwoRelayController extends ClimateController {
 
   protected jiaoZheng({ state, isTemperature }: Channel, offset: string) {
     state.isShowJiaoZheng = false;
-    this.busy.showWhenCommandIsSent(this.link, () => {
+    this.busy.sendWithOverlay(this.link, () => {
       if (isTemperature) this.publishCommand('/setrealtemp', 'setRealTemp', offset);
       else this.publishCommand('/setrealrh', 'setRealRh', offset);
     });
@@ -352,7 +352,7 @@ export class TwoRelayController extends ClimateController {
 
   /** Queries the inching setting. */
   private getJiDianQiZiSuo({ index }: Channel) {
-    this.link.sendCommand(() => this.publishJsonCommand('/findselflock', 'findselflock', `"${index}"`));
+    this.link.sendWhenConnected(() => this.publishJsonCommand('/findselflock', 'findselflock', `"${index}"`));
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {

@@ -8,7 +8,7 @@ import type { Message } from '../../shell/links/MqttConnection';
 import type { Report } from '../../shell/links/report';
 import { formatCommand, wifiModuleMac } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { DeviceLink, onlineReportHandler } from '../kit/link/DeviceLink';
+import { BrokerLink, repeatQueriesWhenOnline } from '../kit/link/BrokerLink';
 import type { DeviceParams } from '../record';
 
 /** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
@@ -41,7 +41,7 @@ export const getTimeStamp = DateUtils.getTimeStamp;
 
 export class ClockLink {
   readonly busy: BusyOverlay;
-  readonly deviceLink: DeviceLink;
+  readonly broker: BrokerLink;
   /** `zaiXian` means "online". */
   readonly state = observableState({ zaiXian: true });
 
@@ -60,15 +60,14 @@ export class ClockLink {
   ) {
     this.busy = new BusyOverlay(screen);
     const topics = Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers });
-    this.deviceLink = new DeviceLink(screen, {
+    this.broker = new BrokerLink(screen, {
       connectQjMqtt: () => {
-        for (const [topicPrefix, qos] of Object.entries(subscriptions))
-          this.deviceLink.subscribe(topicPrefix + mac, qos);
+        for (const [topicPrefix, qos] of Object.entries(subscriptions)) this.broker.subscribe(topicPrefix + mac, qos);
         sendInitialQueries();
       },
       needsData,
       reportHandlers: {
-        ...onlineReportHandler(mac),
+        ...repeatQueriesWhenOnline(mac),
         ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
       },
       onMessage: ({ destinationName, retained }, content) => {
@@ -83,12 +82,12 @@ export class ClockLink {
   }
 
   open(): void {
-    this.deviceLink.open();
+    this.broker.open();
   }
 
   /** Sends a text to the clock. While disconnected from the broker, the text is lost. */
   publishCommand(text: string): void {
-    this.deviceLink.publish(`APPWT${this.mac}`, text);
+    this.broker.publish(`APPWT${this.mac}`, text);
   }
 
   sendQueries(...methods: string[]): void {
@@ -108,12 +107,12 @@ export class ClockLink {
   }
 
   /** Shows the busy overlay and runs `send`. While disconnected, waits a few seconds for a connection first. */
-  sendCommandWithOverlay(send: () => void): void {
-    this.busy.showWhenCommandIsSent(this.deviceLink, send);
+  sendWithOverlay(send: () => void): void {
+    this.busy.sendWithOverlay(this.broker, send);
   }
 
   /** Sends a command with one number, and shows the overlay until the clock replies. */
   commonSingleMessage(method: string, value: number): void {
-    this.sendCommandWithOverlay(() => this.publishValue(method, value));
+    this.sendWithOverlay(() => this.publishValue(method, value));
   }
 }

@@ -26,7 +26,7 @@ export class ColdStore extends Screen<DeviceParams> {
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.editor.startListening();
-    this.link.deviceLink.open();
+    this.link.broker.open();
     this.beiJingJiaoTi('cooling');
     this.beiJingJiaoTi('defrost');
     void this.history.chaXunShuJu();
@@ -53,7 +53,7 @@ export class ColdStore extends Screen<DeviceParams> {
 
   setMode(stage: StageName, mode: number): void {
     this.link.paramSet(modeMethods[stage], mode);
-    this.link.busy.hideOnlyIf(() => this.link.state.status[stage].mode === mode);
+    this.link.busy.keepUntil(() => this.link.state.status[stage].mode === mode);
   }
 
   askToToggleDefrost(): void {
@@ -66,7 +66,7 @@ export class ColdStore extends Screen<DeviceParams> {
     this.state.defrostToConfirm = undefined;
     if (isEnabled === undefined) return;
     this.link.paramSet('def_sw', isEnabled ? 1 : 0);
-    this.link.busy.hideOnlyIf(() => this.link.state.status.isDefrostEnabled === isEnabled);
+    this.link.busy.keepUntil(() => this.link.state.status.isDefrostEnabled === isEnabled);
   }
 
   openSchedule(): void {

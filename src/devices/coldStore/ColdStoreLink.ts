@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { applyReport } from '../kit/link/setOptimistically';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
@@ -28,7 +28,7 @@ export class ColdStoreLink {
     def_set: observableState({}),
   };
   readonly busy: BusyOverlay;
-  readonly deviceLink: DeviceLink;
+  readonly broker: BrokerLink;
   /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
 
@@ -37,13 +37,13 @@ export class ColdStoreLink {
     private readonly mac: string,
   ) {
     this.busy = new BusyOverlay(screen);
-    this.deviceLink = new DeviceLink(screen, {
+    this.broker = new BrokerLink(screen, {
       refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
         // There is no query for the online state, because the broker stores the last message about it and delivers it
         // after the subscription.
-        this.deviceLink.subscribe(`returnisonline${mac}`, 0);
-        this.deviceLink.subscribe(`PROWT${mac}`, 0);
+        this.broker.subscribe(`returnisonline${mac}`, 0);
+        this.broker.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');
       },
       needsData: () => !this.hasReportedStatus,
@@ -92,6 +92,6 @@ export class ColdStoreLink {
    */
   paramSetWithoutEnable(method: string, param: string | number): void {
     const text = formatCommand(method, param);
-    this.deviceLink.sendCommand(() => this.deviceLink.publish(`APPWT${this.mac}`, text));
+    this.broker.sendWhenConnected(() => this.broker.publish(`APPWT${this.mac}`, text));
   }
 }

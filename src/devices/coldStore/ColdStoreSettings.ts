@@ -1,6 +1,6 @@
 /** The settings page of a cold store. */
 import { Screen, observableState } from '../../navigation/Screen';
-import { isOn } from '../kit/readings/readings';
+import { parseSwitch } from '../kit/readings/readings';
 import { createUploadFrequencyRow, createCloudRecordsRow, createShareRow } from '../kit/settings/linkRows';
 import { Notices } from '../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../kit/settings/params';
@@ -20,7 +20,7 @@ export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
     requestSettings: () => this.link.publishCommand('setting', ''),
     needsData: () => this.state.notice === undefined,
     onReport: (param, method) => {
-      if (method === 'setting') this.state.notice = isOn(param[2]);
+      if (method === 'setting') this.state.notice = parseSwitch(param[2]);
       else if (isStatusMethod(method)) this.info.applyFirmwareCode(parseStatus(param).chanPinGuJianVersion);
     },
   });

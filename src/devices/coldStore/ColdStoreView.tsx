@@ -112,7 +112,7 @@ const DefrostConfirmation = observer(({ screen }: Props) => {
       title={keepChinese('提示')}
       buttonAlone={t('SC1000139')}
       onConfirm={() => screen.confirmDefrost()}
-      onPressOutside={close}
+      onClose={close}
       closeOnTitlePress
     >
       <Text onPress={close} style={styles.question}>

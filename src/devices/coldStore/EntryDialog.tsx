@@ -23,7 +23,7 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
       title={title}
       buttonAlone={t('SC1000139')}
       onConfirm={() => editor.confirmDialog()}
-      onPressOutside={close}
+      onClose={close}
       closeOnTitlePress={closesOnTap}
     >
       <View style={styles.rows}>
@@ -33,7 +33,7 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
           </Text>
         ) : null}
         {rows.map(row => {
-          const { label, unit, usesNumberPad, toggle } = row;
+          const { label, unit, usesNumericKeyboard, toggle } = row;
           const text = editor.getFieldText(row);
           return (
             <View key={label} style={styles.row}>
@@ -45,7 +45,7 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
               ) : null}
               <NumberField
                 {...{ label, unit }}
-                {...(usesNumberPad && { keyboardType: 'numeric' })}
+                {...(usesNumericKeyboard && { keyboardType: 'numeric' })}
                 value={text ?? '--'}
                 readOnly={text === undefined}
                 autoFocus={rows.length === 1}

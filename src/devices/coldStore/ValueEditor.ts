@@ -50,8 +50,8 @@ export class ValueEditor {
    * may have been lost before.
    */
   startListening(): void {
-    this.pendingEdit.open();
-    this.link.deviceLink.queryOnConnect(() => this.querySettings(), {
+    this.pendingEdit.sendWhenKeyboardCloses();
+    this.link.broker.queryOnConnect(() => this.querySettings(), {
       needsData: () => this.state.dialog?.query !== undefined,
     });
   }
@@ -96,7 +96,7 @@ export class ValueEditor {
     }
     this.state.dialog = dialog;
     this.querySettings();
-    this.pendingQuery.markSent();
+    this.pendingQuery.expectConfirmation();
   }
 
   closeDialog(): void {

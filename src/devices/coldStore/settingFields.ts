@@ -22,8 +22,8 @@ export interface SettingField extends ListPosition {
   warning?: string;
   /** Shown if the user confirms the dialog while the field has no digits. */
   emptyWarning?: string;
-  /** Opens the phone's number pad, which has no minus key. */
-  usesNumberPad?: true;
+  /** Opens the phone's numeric keyboard, which may have no minus key. */
+  usesNumericKeyboard?: true;
   /** Adds a switch next to the field. `method` belongs to the command that changes the switch. */
   toggle?: ListPosition & { method: string };
 }
@@ -40,7 +40,12 @@ const correction = {
   warning: keepChinese('温度限制-10.0℃到10.0℃'),
   emptyWarning: keepChinese('温度不能为空'),
 } as const;
-const runTime = { list: 'status', decimals: 0, usesNumberPad: true, emptyWarning: keepChinese('不能为空') } as const;
+const runTime = {
+  list: 'status',
+  decimals: 0,
+  usesNumericKeyboard: true,
+  emptyWarning: keepChinese('不能为空'),
+} as const;
 
 /**
  * The set points on the cold store's screen. The keys are the methods of the commands that change them. `label` is the key
@@ -105,7 +110,7 @@ export const dialogs = {
         list: 'col_set',
         position: 0,
         decimals: 0,
-        usesNumberPad: true,
+        usesNumericKeyboard: true,
         label: keepChinese('制冷延时'),
         unit: keepChinese('秒'),
         bounds: [0, 300],
@@ -140,7 +145,7 @@ export const dialogs = {
         list: 'def_set',
         position: 0,
         decimals: 0,
-        usesNumberPad: true,
+        usesNumericKeyboard: true,
         label: keepChinese('滴水时间'),
         unit: keepChinese('分'),
         bounds: [1, 10],
@@ -167,7 +172,7 @@ export const dialogs = {
       {
         list: 'status',
         position: 21,
-        usesNumberPad: true,
+        usesNumericKeyboard: true,
         label: keepChinese('化霜周期'),
         unit: keepChinese('小时'),
         bounds: [1, 24],
@@ -177,7 +182,7 @@ export const dialogs = {
       {
         list: 'status',
         position: 22,
-        usesNumberPad: true,
+        usesNumericKeyboard: true,
         label: keepChinese('化霜时间'),
         unit: keepChinese('分钟'),
         bounds: [1, 60],

@@ -3,7 +3,7 @@ import { twoDigits } from '../../shell/dates';
 import { keepChinese } from '../../shell/i18n';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { toRawNumber } from '../kit/readings/decimals';
-import { toNumericText, equalsCode } from '../kit/readings/readings';
+import { parseNumericText, equalsCode } from '../kit/readings/readings';
 
 export type StageName = 'cooling' | 'defrost';
 
@@ -35,10 +35,10 @@ export function parseStatus(param: readonly unknown[]) {
   return {
     power: parseNumber(param[0]),
     runText: huoQuZhuangTai(runState, toRawNumber(param[2], 0)),
-    storeTemperature: toNumericText(param[3]),
-    defrostTemperature: toNumericText(param[25]),
+    storeTemperature: parseNumericText(param[3]),
+    defrostTemperature: parseNumericText(param[25]),
     alarm: alarmTexts[parseNumber(param[14])],
-    isDefrostEnabled: toNumericText(param[18]) === undefined ? undefined : equalsCode(param[18], 1),
+    isDefrostEnabled: parseNumericText(param[18]) === undefined ? undefined : equalsCode(param[18], 1),
     /** Mode 0 is manual. The counter of a manual run is in minutes for cooling, in seconds for defrost. */
     cooling: { isRunning: runState === 2, mode: parseNumber(param[5]), counter: toRawNumber(param[19], 0) },
     defrost: { isRunning: runState === 3, mode: parseNumber(param[9]), counter: toRawNumber(param[20], 0) },

@@ -48,7 +48,7 @@ const endpoints = {
     path: '/api/wxPay/unifiedOrder',
     method: 'GET',
     query: ['type', 'productBusinessId', 'deviceBusinessId'],
-    signInExpiryField: 'never',
+    signInExpiryField: 'none',
   },
 } satisfies Record<string, Endpoint>;
 

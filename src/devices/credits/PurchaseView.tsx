@@ -70,7 +70,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
           <Button
             text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
             tone={state.jiXuGouMai ? 'quiet' : 'main'}
-            debounce={slowDoubleTapTime}
+            minTapInterval={slowDoubleTapTime}
             onPress={() => void screen.submit()}
           />
         ) : null

@@ -7,7 +7,7 @@ import { t } from '../../shell/i18n';
 import { RingProgress } from '../../widgets/indicators/RingProgress';
 import { Card } from '../../widgets/Page';
 import { Icon } from '../../widgets/Icon';
-import { StatusText } from '../../widgets/StatusText';
+import { AnnouncedText } from '../../widgets/AnnouncedText';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { upgradeFailureText } from '../kit/firmware/firmware';
@@ -54,9 +54,9 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
           )}
         </RingProgress>
         <View style={styles.words}>
-          <StatusText style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
+          <AnnouncedText style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
             {isDone ? t('升级完成') : isFailed ? failTitle : title}
-          </StatusText>
+          </AnnouncedText>
           <Text style={styles.quiet}>{isDone ? t('设备已重启新固件') + latestVersion : shownDetail}</Text>
         </View>
       </Card>
@@ -71,9 +71,9 @@ export const UpgradeError = observer(({ run }: { run: UpgradeRun }) => {
   return (
     <View style={styles.error}>
       <Icon name="warning" size={22} color={colors.bad} />
-      <StatusText role="alert" style={styles.errorText}>
+      <AnnouncedText role="alert" style={styles.errorText}>
         {failErr ? upgradeFailureText(failErr) : failTitle}
-      </StatusText>
+      </AnnouncedText>
     </View>
   );
 });

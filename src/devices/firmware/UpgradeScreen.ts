@@ -3,7 +3,7 @@ import { Screen, observableState } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { askToConfirm } from '../kit/entry/askToConfirm';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { upgradeFailureText, isUpToDate } from '../kit/firmware/firmware';
 import type { Firmware } from '../kit/firmware/Upgrade';
 import type { UpgradeRun } from './UpgradeRun';
@@ -54,7 +54,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     queryVersion: () => this.queryVersion(),
   };
 
-  protected readonly link = new DeviceLink(this, {
+  protected readonly link = new BrokerLink(this, {
     connectQjMqtt: () => this.connectQjMqtt(),
     reportHandlers: {
       [`ClientProducerToServer${this.macAddress}`]: report => {
@@ -112,7 +112,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   protected sendUpgrade(afterConnecting = () => this.sendUpgrade()): void {
     const text = this.formatUpgradeCommand();
     if (!text) return this.showMissingDataToast();
-    this.link.sendCommand(() => {
+    this.link.sendWhenConnected(() => {
       // Send the command only once if the user has tapped several times while disconnected.
       if (this.run.state.uiState === 'running') return;
       this.run.start(() => this.link.publish(`ServerProducerToClient${this.macAddress}`, text));

@@ -5,7 +5,7 @@ import { isFailureReport, progressPercent, wifiUpgradeCodes, wifiUpgradeCommand 
 import { queryModuleVersion, wifiUpgradeTimeout } from '../kit/firmware/Upgrade';
 import { UpgradeRun } from './UpgradeRun';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { toShortText } from '../kit/readings/readings';
+import { parseShortText } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';
 
 const { downloading, finished, downloadFailed } = wifiUpgradeCodes;
@@ -23,7 +23,7 @@ export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   }
 
   protected parseVersion({ version }: Report) {
-    return toShortText(version);
+    return parseShortText(version);
   }
 
   protected queryVersion() {

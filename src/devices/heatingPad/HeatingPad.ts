@@ -110,9 +110,7 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   /** Sends a command with one value. Shows the overlay when the command is sent. */
   private commonSingleMessage(method: string, value: number) {
-    this.busy.showWhenCommandIsSent(this.link, () =>
-      this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)),
-    );
+    this.busy.sendWithOverlay(this.link, () => this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)));
   }
 
   isButtonOn(button: PadButton): boolean {
@@ -142,7 +140,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     if (!this.state.status) return;
     Object.assign(this.state, { temp, tempSliding: false });
     this.commonSingleMessage('s_temp', temp);
-    this.busy.hideOnlyIf(() => this.state.status?.setPoint === temp);
+    this.busy.keepUntil(() => this.state.status?.setPoint === temp);
   }
 
   /** Upgrades the firmware of the Wi-Fi module, without asking for confirmation and without an overlay. */

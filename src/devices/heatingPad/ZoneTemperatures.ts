@@ -4,7 +4,7 @@
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import type { DeviceParams } from '../record';
 import { parseStatus } from './status';
 
@@ -13,7 +13,7 @@ export class ZoneTemperatures extends Screen<DeviceParams & { data: readonly unk
 
   protected override onOpen() {
     const mac = this.params.shebeiValue!.macAddress;
-    const link: DeviceLink = new DeviceLink(this, {
+    const link: BrokerLink = new BrokerLink(this, {
       connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine }) => {

@@ -8,7 +8,7 @@ import { twoDigits } from '../../shell/dates';
 import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { equalsCode, isNonZero, toShortText } from '../kit/readings/readings';
+import { equalsCode, isNonZero, parseShortText } from '../kit/readings/readings';
 
 const positions = statusPositions.heatingPad;
 
@@ -25,7 +25,7 @@ const parseTimer = (code: unknown, hours: unknown, minutes: unknown) =>
 export type PadStatus = ReturnType<typeof parseStatus>;
 
 export const parseStatus = (param: readonly unknown[]) => ({
-  temperature: toShortText(param[positions.reading]),
+  temperature: parseShortText(param[positions.reading]),
   isOn: isNonZero(param[positions.on]),
   setPoint: parseNumber(param[positions.setPoint]),
   isSleepModeOn: isNonZero(param[positions.sleep]),
@@ -33,7 +33,7 @@ export const parseStatus = (param: readonly unknown[]) => ({
   hasStartTimer: equalsCode(param[positions.timer], 1),
   hasStopTimer: equalsCode(param[positions.timer], 2),
   timer: parseTimer(param[positions.timer], param[positions.hours], param[positions.minutes]),
-  zones: Array.from({ length: 10 }, (_, zone) => toShortText(param[positions.zones + zone])),
+  zones: Array.from({ length: 10 }, (_, zone) => parseShortText(param[positions.zones + zone])),
   fault: parseNumber(param[positions.fault]),
 });
 

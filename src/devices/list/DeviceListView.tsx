@@ -129,7 +129,7 @@ const Menu = observer(({ screen }: Props) => {
     </Touch>
   );
   return (
-    <Overlay visible={menuModalShow} onBack={close}>
+    <Overlay visible={menuModalShow} onBackKey={close}>
       <View style={styles.menuBackdrop}>
         <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
         <View role="menu" style={[styles.menu, { marginTop: headerHeight + 6 }]}>

@@ -112,7 +112,7 @@ export class Devices {
   retryAfterError(endpoint: Endpoint, answer: ApiResult, load: () => void): void {
     this.errorCount++;
     const mustSignIn = isSignInExpired(endpoint, answer);
-    if (mustSignIn || this.errorCount === 1) this.screen.showAnswerError(endpoint, answer);
+    if (mustSignIn || this.errorCount === 1) this.screen.showErrorOrSignIn(endpoint, answer);
     else this.showRetryPageIfEmpty();
     if (!mustSignIn) this.screen.runAfter(5000, load);
   }

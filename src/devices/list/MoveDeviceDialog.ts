@@ -8,7 +8,7 @@ import type { DeviceRecord } from '../record';
 const updateUserDeviceClassifyId = {
   path: '/api/userDevice/updateUserDeviceClassifyId',
   params: ['businessId', 'userClassifyBusinessId'],
-  alertOnFailure: 'ERR00020',
+  networkErrorAlert: 'ERR00020',
 } satisfies Endpoint;
 
 export class MoveDeviceDialog {

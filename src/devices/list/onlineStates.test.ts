@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { Screen } from '../../navigation/Screen';
 import { mqttClient } from '../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../testing/mocks';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import type { DeviceRecord } from '../record';
 import { liveDevices } from './liveDevices';
 
@@ -66,7 +66,7 @@ function runCourse(seed: number) {
 
   let shownOnline: unknown;
   const page = new Page(mockNavigation());
-  const link: DeviceLink = new DeviceLink(page, {
+  const link: BrokerLink = new BrokerLink(page, {
     connectQjMqtt: () => {
       link.subscribe('returnisonlineM', 0);
       link.publish('findisonlineM', '{}');

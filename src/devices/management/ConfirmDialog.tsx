@@ -19,14 +19,7 @@ interface ConfirmDialogProps {
 }
 
 export const ConfirmDialog = ({ visible, title, text, name, button, onConfirm, onClose }: ConfirmDialogProps) => (
-  <CustomModal
-    danger
-    visible={visible}
-    title={title}
-    buttonAlone={button}
-    onConfirm={onConfirm}
-    onPressOutside={onClose}
-  >
+  <CustomModal danger visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onClose={onClose}>
     <Pressable tabIndex={-1} onPress={onClose}>
       <Text style={styles.text}>
         {joinTexts(text[0], '[')}

@@ -2,7 +2,13 @@ import { expect, test } from 'vitest';
 
 import type { Screen } from '../../navigation/Screen';
 import { mockNavigation } from '../../testing/mocks';
-import { mockCategories, homeCategory, advanceTime, apiPath, setUpManagementTests } from '../../testing/management';
+import {
+  mockCategories,
+  homeCategory,
+  advanceTime,
+  userDevicePath,
+  setUpManagementTests,
+} from '../../testing/management';
 import { AddCategory } from './categories/AddCategory';
 import { CategoryList } from './categories/CategoryList';
 import { EditCategory } from './categories/EditCategory';
@@ -21,7 +27,7 @@ test('reloads the screens below if a request succeeds after its screen has close
     'deleteUserDeviceBatch',
     'deleteDeviceShare',
   ];
-  for (const name of names) answers[apiPath(name)] = {};
+  for (const name of names) answers[userDevicePath(name)] = {};
   /** Sends a request, closes the screen, and returns the events that are emitted when the response arrives. */
   const eventsAfterClosing = async <S extends Screen>(screen: S, act: (screen: S) => unknown) => {
     screen.mount();

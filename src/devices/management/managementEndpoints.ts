@@ -6,12 +6,12 @@ export const managementEndpoints = {
   createDeviceShare: {
     path: '/api/userDevice/createDeviceShare',
     params: ['businessId', 'shareUserPhone'],
-    signInExpiryField: 'never',
+    signInExpiryField: 'none',
   },
   deleteDeviceShare: {
     path: '/api/userDevice/deleteDeviceShare',
     params: ['businessId', 'userBusinessId'],
-    signInExpiryField: 'never',
+    signInExpiryField: 'none',
   },
   updateUserDeviceClassify: { path: '/api/userDevice/updateUserDeviceClassify', params: ['businessId', 'name'] },
   deleteUserDeviceClassify: { path: '/api/userDevice/deleteUserDeviceClassify', params: ['businessId'] },

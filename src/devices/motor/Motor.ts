@@ -44,8 +44,8 @@ export class Motor extends Screen<DeviceParams> {
     this.fields.open();
     this.binding.enableDeleteButton();
     this.link.open();
-    this.binding.open();
-    this.schedules.open();
+    this.binding.loadShareCount();
+    this.schedules.load();
   }
 
   protected override onClose() {

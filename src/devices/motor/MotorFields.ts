@@ -34,13 +34,13 @@ export class MotorFields {
   ) {
     this.pendingEdit = new PendingEdit(screen, {
       filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.filterAddress(text) : filterSignedNumber(text)),
-      commit: (key, number) => this.sendField(key, number),
+      commit: (key, numberText) => this.sendField(key, numberText),
       onMissingNumber: () => this.screen.toast(t('INDEXWENDU01不能为空')),
     });
   }
 
   open(): void {
-    this.pendingEdit.open();
+    this.pendingEdit.sendWhenKeyboardCloses();
     // Discard the text of a field when the rename dialog opens or closes. Otherwise the text would be sent when the
     // keyboard closes after renaming.
     const isRenaming = () => this.binding.state.isShowUpdateName;
@@ -72,24 +72,24 @@ export class MotorFields {
     this.link.commonSingleMessage(dutyMethods[key], value);
   }
 
-  private sendField(key: MotorField, number: string): void {
+  private sendField(key: MotorField, numberText: string): void {
     const { link } = this;
     const { state } = link;
     switch (key) {
       case 'dutyLower':
       case 'dutyTop':
       case 'duty':
-        return this.sendDuty(key, number);
+        return this.sendDuty(key, numberText);
       case 'softStart':
       case 'softStop': {
         const { method, field } = softTimes[key];
-        const seconds = Number(number);
+        const seconds = Number(numberText);
         const isValid = Number.isInteger(seconds) && seconds >= 0 && seconds <= maxSoftTime;
         if (!isValid) return this.screen.toast(t('DIANJI输入数值错误'));
         return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':
-        return link.wenDuSheBeiSet('slaveadd', Number(number));
+        return link.wenDuSheBeiSet('slaveadd', Number(numberText));
     }
   }
 }

@@ -7,7 +7,7 @@ import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport } from '../kit/link/setOptimistically';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
-import { equalsCode, toShortText } from '../kit/readings/readings';
+import { equalsCode, parseShortText } from '../kit/readings/readings';
 import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
@@ -30,7 +30,7 @@ export class MotorLink {
   });
   readonly busy: BusyOverlay;
   readonly upgrade: Upgrade;
-  private readonly deviceLink: BrokerAndLanLink;
+  private readonly link: BrokerAndLanLink;
 
   constructor(
     screen: Screen,
@@ -39,7 +39,7 @@ export class MotorLink {
     const { macAddress: mac } = device;
     this.busy = new BusyOverlay(screen);
     this.upgrade = new Upgrade(screen, wifiModuleFirmware(this));
-    this.deviceLink = new BrokerAndLanLink(screen, {
+    this.link = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: 'motor',
       onLanReport: report => this.onReport(report),
@@ -49,7 +49,7 @@ export class MotorLink {
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
           this.state.zaiXian = Boolean(isOnLine);
-          this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
+          this.state.guJianVersion = parseShortText(version) || this.state.guJianVersion;
         },
         [`ClientProducerToServer${mac}`]: ({ param }) => {
           if (param !== undefined) this.upgrade.applyResultCode(param);
@@ -63,21 +63,21 @@ export class MotorLink {
   }
 
   open() {
-    this.deviceLink.open();
+    this.link.open();
   }
 
-  /** Subscribes to the controller's topics and sends the first queries. `DeviceLinkOptions` says when this runs. */
+  /** Subscribes to the controller's topics and sends the first queries. `BrokerLinkOptions` says when this runs. */
   private connectQjMqtt() {
-    const { deviceLink } = this;
+    const { link } = this;
     const { macAddress: mac } = this.device;
     for (let n = 0; n < 4; n++)
-      deviceLink.publish(`findisonline${mac}`, `{"method":"isOnline", "mac": "${mac}", "commandContent": ""}`);
-    deviceLink.subscribe(`returnisonline${mac}`, 0);
+      link.publish(`findisonline${mac}`, `{"method":"isOnline", "mac": "${mac}", "commandContent": ""}`);
+    link.subscribe(`returnisonline${mac}`, 0);
     this.publishCommand(`{"method":"find", "mac": "${mac}", "time":${DateUtils.getTimeStamp()}}`);
-    deviceLink.subscribe(`PROWT${mac}`, 0);
-    deviceLink.subscribe(`ClientProducerToServer${mac}`, 1);
-    deviceLink.publish(`findport${mac}`, deviceLink.lan.formatFindPortQuery());
-    deviceLink.subscribe(`returnport${mac}`, deviceLink.lan.returnPortQos);
+    link.subscribe(`PROWT${mac}`, 0);
+    link.subscribe(`ClientProducerToServer${mac}`, 1);
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
+    link.subscribe(`returnport${mac}`, link.lan.returnPortQos);
   }
 
   private onReport({ param, ERR }: Report) {
@@ -87,12 +87,12 @@ export class MotorLink {
   }
 
   private publishCommand(text: string) {
-    this.deviceLink.publish(`APPWT${this.device.macAddress}`, text);
+    this.link.publish(`APPWT${this.device.macAddress}`, text);
   }
 
   /** Sends a command with one value. Text values are sent without quotes. */
   commonSingleMessage(method: string, value: number | string) {
-    this.busy.showWhenCommandIsSent(this.deviceLink, () => {
+    this.busy.sendWithOverlay(this.link, () => {
       this.busy.delayShowing();
       this.publishCommand(formatCommand(method, value));
     });
@@ -106,12 +106,12 @@ export class MotorLink {
   /** Changes the baud rate or the controller's address on the Modbus. */
   wenDuSheBeiSet(method: 'rate' | 'slaveadd', value: number) {
     const text = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
-    this.busy.showThenSendCommand(this.deviceLink, () => this.publishCommand(text()));
+    this.busy.showThenSend(this.link, () => this.publishCommand(text()));
   }
 
   /** "Firmware upgrade" of the Wi-Fi module. */
   guJianShengJi() {
-    this.upgrade.requestWifiUpgrade(this.deviceLink, this.device, {
+    this.upgrade.requestWifiUpgrade(this.link, this.device, {
       onSend: () => this.busy.caoZuoZhongEnable('upgrade'),
     });
   }

@@ -111,8 +111,8 @@ export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => 
       title={joinTexts(t(title), t('DIANJI使能'))}
       buttonAlone={t('SC1000320')}
       onConfirm={() => dialogs.sendActiveLevel()}
-      onPressOutside={() => dialogs.closeLevelPicker()}
-      onBack={() => dialogs.closeLevelPicker()}
+      onClose={() => dialogs.closeLevelPicker()}
+      onBackKey={() => dialogs.closeLevelPicker()}
     >
       <SegmentedControl
         label={t(help)}

@@ -4,7 +4,7 @@
  */
 import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { itemAt, isOn } from '../kit/readings/readings';
+import { itemAt, parseSwitch } from '../kit/readings/readings';
 import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './quantities';
 
 function integerAt(list: unknown, position: number): number {
@@ -32,7 +32,7 @@ export function parseStatus(list: unknown) {
     freqSliderValue: parseSliderValue(1),
     duty: numberFrom(3),
     /** Whether the motor is running. */
-    kaiGuan: isOn(numberFrom(statusPositions.motor.on)),
+    kaiGuan: parseSwitch(numberFrom(statusPositions.motor.on)),
     dutyLowerLimit: numberFrom(5),
     dutyTopLimit: numberFrom(6),
     freqLowerLimit: parseFrequency(7),

@@ -1,7 +1,7 @@
 /** Exports the measurements of a power supply as a CSV file. */
 import { DateUtils } from '../../shell/dates';
 import { daoChuShuJu } from '../kit/history/writeCsv';
-import { getRegisterValue, type SupplyValues } from '../kit/readings/registers';
+import { getScaledValue, type SupplyValues } from '../kit/readings/registers';
 
 /** The cells of one row. Each report adds a row. */
 export type ExportRow = readonly string[];
@@ -21,7 +21,7 @@ const columns = [
 export const createExportRow = (supply: SupplyValues, time: Date): ExportRow => [
   DateUtils.formatDate(time, 'M-d'),
   DateUtils.formatDate(time, 'hh:mm:ss'),
-  ...columns.map(([name, decimals]) => getRegisterValue(supply, name, decimals) ?? ''),
+  ...columns.map(([name, decimals]) => getScaledValue(supply, name, decimals) ?? ''),
 ];
 
 /** Shows an alert that starts with `errorCode` if the file can't be written. */

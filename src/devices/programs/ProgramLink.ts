@@ -69,7 +69,7 @@ export class ProgramLink {
       onList: options.onList,
       onOffline: () => {
         options.onOffline?.();
-        this.pendingData.markSent();
+        this.pendingData.expectConfirmation();
       },
       onBluetoothSubscribed: () => {
         if (options.repeatsQueriesOverBluetooth) this.sendQueries();
@@ -84,7 +84,7 @@ export class ProgramLink {
   open(): void {
     this.link.open();
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
-    this.pendingData.markSent();
+    this.pendingData.expectConfirmation();
   }
 
   /** Subscribes to the device's reports. If the device is a regulator, also sends the queries. */
@@ -105,7 +105,7 @@ export class ProgramLink {
    */
   commonArrayMessage(message: Message, onSent?: () => void): void {
     alertIfLost(() =>
-      this.link.sendCommand(() => {
+      this.link.sendWhenConnected(() => {
         this.link.send(formatMessage(message));
         onSent?.();
       }),
@@ -127,7 +127,7 @@ export class ProgramLink {
    * command.
    */
   queryOrAlert(message: Message): void {
-    alertIfLost(() => this.link.sendCommand(() => this.query(message, 1)));
+    alertIfLost(() => this.link.sendWhenConnected(() => this.query(message, 1)));
   }
 
   /** Queries the status of a regulator, which the screen below shows. */

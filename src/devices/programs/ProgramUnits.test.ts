@@ -12,7 +12,7 @@ import {
   setUpProgramTests,
   takeWrittenRecord,
 } from '../../testing/programs';
-import { createStatus } from '../../testing/supply';
+import { createSupplyStatus } from '../../testing/supply';
 import { AIScreen, tiles } from './home/AIScreen';
 import { supplyFamily } from './deviceFamily';
 
@@ -35,7 +35,7 @@ test('until the supply reports, its currents are shown as dashes and cannot be s
   ]);
   expect(cardText(list)).toMatch(/:--A$/);
 
-  reportStatus(createStatus(24_577));
+  reportStatus(createSupplyStatus(24_577));
   await vi.advanceTimersByTimeAsync(0);
   expect(cardText(list)).toMatch(/:15A$/);
   editor.editing.typeText(editor.getNumberDraft('current'), '1.5');

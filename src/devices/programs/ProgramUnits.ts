@@ -5,7 +5,7 @@ import { unitSymbol } from '../kit/readings/temperatureUnits';
 import { getRegisterDecimals } from '../kit/readings/registers';
 import { SupplyUnits } from '../kit/readings/SupplyUnits';
 import { AiListType, type EntryCount, parseEntryCount } from '../kit/readings/entryCounts';
-import { toShortText } from '../kit/readings/readings';
+import { parseShortText } from '../kit/readings/readings';
 import { statusPositions } from '../kit/readings/statusPositions';
 import type { ProgramParams } from './deviceFamily';
 
@@ -46,7 +46,7 @@ export class ProgramUnits {
 
   /** Reads the unit from the status of a regulator. Somebody else may change it at any time. */
   readonly updateUnit = (status: unknown[]): void => {
-    this.state.unit = toShortText(status[statusPositions.regulator.unit]) ?? this.state.unit;
+    this.state.unit = parseShortText(status[statusPositions.regulator.unit]) ?? this.state.unit;
   };
 
   /** The parameters for the program screens that this screen opens. */

@@ -67,7 +67,7 @@ export class PwmLink extends MultiTransportLink {
 
   /** "Set device": sends a command in the format of the transport in use. */
   sheBeiSet(method: string, param: Param, spaceBeforeTime?: string): void {
-    this.sendCommand(() => this.send(formatCommand(this.connType, method, param, spaceBeforeTime)));
+    this.sendWhenConnected(() => this.send(formatCommand(this.connType, method, param, spaceBeforeTime)));
   }
 
   /** Route parameters for a subpage, which opens its own socket. */

@@ -65,8 +65,8 @@ export function freqToGearValue(freq: number | string): PwmFreqGear {
 }
 
 /** Parses a number from the keypad. `unit` is the unit that was selected there. */
-export const parseTypedFrequency = (number: string, unit: string): PwmFreqGear =>
-  unit === 'Hz' ? [0, Number(number)] : freqToGearValue(number);
+export const parseTypedFrequency = (numberText: string, unit: string): PwmFreqGear =>
+  unit === 'Hz' ? [0, Number(numberText)] : freqToGearValue(numberText);
 
 /** "Gear value to Hz". Returns NaN for an unknown gear, so that the result is neither above nor below any frequency. */
 export const dangWeiYuanShiValueToHz = (gear: number, value: number): number =>

@@ -1,7 +1,7 @@
 /** Sends commands to a regulator or a multi-channel controller. `param` is inserted as it is. */
 import type { BusyOverlay } from '../kit/link/BusyOverlay';
 import { formatCommand } from '../kit/link/commandTexts';
-import type { DeviceLink } from '../kit/link/DeviceLink';
+import type { BrokerLink } from '../kit/link/BrokerLink';
 
 export type CommandParam = string | number;
 
@@ -9,7 +9,7 @@ export class RegulatorCommands {
   private readonly topic: string;
 
   constructor(
-    private readonly link: DeviceLink,
+    private readonly link: BrokerLink,
     private readonly busy: BusyOverlay,
     mac: string,
   ) {
@@ -22,16 +22,16 @@ export class RegulatorCommands {
 
   /** Changes a setting of the device. The overlay is shown at once, until the next report. */
   wenDuSheBeiSet(method: string, param: CommandParam): void {
-    this.busy.showThenSendCommand(this.link, () => this.link.publish(this.topic, formatCommand(method, param)));
+    this.busy.showThenSend(this.link, () => this.link.publish(this.topic, formatCommand(method, param)));
   }
 
   /** Sends a list of values. The overlay is shown when the command is sent, which may be after a reconnect. */
   commonArrayMessage(method: string, list: readonly CommandParam[]): void {
-    this.link.sendCommand(() => this.wenDuSheBeiSet(method, `[${list.join(',')}]`));
+    this.link.sendWhenConnected(() => this.wenDuSheBeiSet(method, `[${list.join(',')}]`));
   }
 
   /** Sends a command without the `time` field, which the inching commands don't have. */
   sendWithoutOverlay(method: string, param: CommandParam): void {
-    this.link.sendCommand(() => this.link.publish(this.topic, `{"method":"${method}","param":${param}}`));
+    this.link.sendWhenConnected(() => this.link.publish(this.topic, `{"method":"${method}","param":${param}}`));
   }
 }

@@ -4,7 +4,7 @@ import { asOptionalText } from '../../shell/backEnd/records';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { AiListType, type EntryCount, parseEntryCount } from '../kit/readings/entryCounts';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { toNumericText, itemAt, equalsCode, toShortText } from '../kit/readings/readings';
+import { parseNumericText, itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 
 /** The operating modes, as a device reports them. */
 export const automaticMode = 0;
@@ -36,7 +36,7 @@ interface StatusNumbers {
   /** The code of a `WorkState`. */
   workState: number;
   /** The power-on state: 0 for off, 1 for on, 2 for the state before the power failure. */
-  powerOn: number;
+  powerOnState: number;
   /** 1 for inching, 0 for latching. */
   inching: number;
   /** How long the relay stays on when inching, in tenths of a second. */
@@ -85,7 +85,7 @@ export type ListCounts = Partial<Record<ListName | 'actions', EntryCount>>;
 // prettier-ignore
 const numberNames: readonly (keyof StatusNumbers)[] = [
   'output', 'mode', 'power', 'direction', 'firstThreshold', 'secondThreshold', 'thresholdKind', 'delayOn', 'delay',
-  'fault', 'workState', 'powerOn', 'inching', 'holdTime',
+  'fault', 'workState', 'powerOnState', 'inching', 'holdTime',
 ];
 const parseStatusNumbers = (param: unknown, positions: StatusNumbers) =>
   Object.fromEntries(numberNames.map(name => [name, parseNumber(itemAt(param, positions[name]))])) as Record<
@@ -93,7 +93,7 @@ const parseStatusNumbers = (param: unknown, positions: StatusNumbers) =>
     number
   >;
 
-const toTextOrDashes = (value: unknown) => toShortText(value) ?? '--';
+const toTextOrDashes = (value: unknown) => parseShortText(value) ?? '--';
 const isRunning = (record: unknown) => Array.isArray(record) && record.length > 0;
 const getProperty = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Report)[name] : undefined;
@@ -129,8 +129,8 @@ const regulatorPositions = statusPositions.regulator;
  */
 export const parseRegulatorStatus = ({ param, ai, lop }: Report): RegulatorStatus => ({
   ...parseStatusNumbers(param, regulatorPositions),
-  reading: toNumericText(itemAt(param, regulatorPositions.reading)),
-  unit: toShortText(itemAt(param, regulatorPositions.unit)),
+  reading: parseNumericText(itemAt(param, regulatorPositions.reading)),
+  unit: parseShortText(itemAt(param, regulatorPositions.unit)),
   ...parseProgramAndLoop(ai, lop, itemAt(ai, 6) === 1),
 });
 
@@ -170,8 +170,8 @@ export function parseChannel(channel: unknown): { status: RegulatorStatus; count
   return {
     status: {
       ...parseStatusNumbers(channel, statusPositions.channel),
-      reading: toNumericText(itemAt(channel, statusPositions.channel.reading)),
-      unit: toShortText(itemAt(channel, statusPositions.channel.unit)),
+      reading: parseNumericText(itemAt(channel, statusPositions.channel.reading)),
+      unit: parseShortText(itemAt(channel, statusPositions.channel.unit)),
       ...parseProgramAndLoop(runningProgram, runningLoop, equalsCode(itemAt(runningProgram, 6), 1)),
     },
     counts: {

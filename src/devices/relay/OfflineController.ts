@@ -69,8 +69,8 @@ export class OfflineController extends Screen<DeviceParams> {
 
   protected override onOpen() {
     this.link.open();
-    this.binding.open();
-    this.schedules.open();
+    this.binding.loadShareCount();
+    this.schedules.load();
   }
 
   protected override onClose() {
@@ -96,7 +96,7 @@ export class OfflineController extends Screen<DeviceParams> {
 
   /**
    * Sends a command. `text` contains the time when the command is sent, and the command may have to wait for the connection. So
-   * create `text` and call this function in the callback of `link.sendCommand`, not before.
+   * create `text` and call this function in the callback of `link.sendWhenConnected`, not before.
    */
   private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
@@ -109,35 +109,33 @@ export class OfflineController extends Screen<DeviceParams> {
 
   /** Sets the duty cycle of the PWM output, in percent. */
   setZhanKongBi(duty: number) {
-    this.busy.showWhenCommandIsSent(this.link, () => sendPwmDuty(this, duty));
+    this.busy.sendWithOverlay(this.link, () => sendPwmDuty(this, duty));
   }
 
   /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
     const send = () => sendPwmSwitchState(this, on);
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendCommand(send));
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendWhenConnected(send));
   }
 
   /** Turns notices by WeChat or email on or off. */
   setWeiXinNotice(on: boolean) {
     const send = () => this.publishCommand(`{"method":"wechat","param":${on ? 1 : 0}, "time":"${formatUnixTime()}"}`);
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendWhenConnected(send));
   }
 
   /** Switches the indicator lamp. For the device, 0 means "on" and 1 means "off". */
   setZhiShiDeng(lamp: 0 | 1) {
     const send = () => this.publishCommand(`{"method":"led",param: ${lamp}, "time":"${formatUnixTime()}"}`);
-    setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () =>
-      this.busy.showWhenCommandIsSent(this.link, send),
-    );
+    setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () => this.busy.sendWithOverlay(this.link, send));
   }
 
   /** Sets the power-on state, an index in `powerOnOptions`. */
   upShangDianStatus(status: number) {
     const send = () => this.publishCommand(`{"method":"poweron","param":${status}, "time":${formatUnixTime()}}`);
-    this.link.sendCommand(send);
+    this.link.sendWhenConnected(send);
   }
 
   /** Sends the inching setting that the user has entered in the dialog. */

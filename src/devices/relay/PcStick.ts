@@ -50,7 +50,7 @@ export class PcStick extends Screen<DeviceParams> {
     jinZhiShouDongGuanJi: undefined as boolean | undefined,
   });
   readonly autoOff = new AutoOffSetting(this, () =>
-    this.link.sendCommand(() => this.publishCommand('{"method":"find"}')),
+    this.link.sendWhenConnected(() => this.publishCommand('{"method":"find"}')),
   );
   readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
@@ -62,8 +62,8 @@ export class PcStick extends Screen<DeviceParams> {
   protected override onOpen() {
     this.binding.enableDeleteButton();
     this.link.open();
-    this.binding.open();
-    this.schedules.open();
+    this.binding.loadShareCount();
+    this.schedules.load();
   }
 
   protected override onClose() {
@@ -95,7 +95,7 @@ export class PcStick extends Screen<DeviceParams> {
 
   /** Sends a command that the stick confirms with a status report. */
   setDevice(method: string, param: '' | '0' | '1') {
-    this.busy.showThenSendCommand(this.link, () => this.publishCommand(`{"method":"${method}","param":"${param}"}`));
+    this.busy.showThenSend(this.link, () => this.publishCommand(`{"method":"${method}","param":"${param}"}`));
   }
 
   /** Sets whether the computer starts when power returns. */
@@ -112,7 +112,7 @@ export class PcStick extends Screen<DeviceParams> {
   setWeiXinNotice(on: boolean) {
     const send = () => this.publishCommand(`{"method":"wechat","param":${on ? 1 : 0}, "time":${formatUnixTime()}}`);
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendWhenConnected(send));
   }
 
   /** Sends the setting for shutting down the computer after a delay, as the user has entered it in the dialog. */

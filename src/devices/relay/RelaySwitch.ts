@@ -7,12 +7,12 @@ import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { itemAt, toShortText } from '../kit/readings/readings';
+import { itemAt, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
 
@@ -40,7 +40,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
 
-  readonly link = new DeviceLink(this, {
+  readonly link = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
@@ -63,14 +63,14 @@ export class RelaySwitch extends Screen<DeviceParams> {
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
+        this.state.guJianVersion = parseShortText(version) || this.state.guJianVersion;
       },
       [`returnnowstatus${this.mac}`]: report => {
         this.busy.hide();
         applyReport(this.state, { kaiGuan: report.switch === 'open' });
       },
       [`returnversion${this.mac}`]: ({ version }) => {
-        if (!this.state.guJianVersion) this.state.guJianVersion = toShortText(version) ?? '';
+        if (!this.state.guJianVersion) this.state.guJianVersion = parseShortText(version) ?? '';
       },
       [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.applyResultCode(update),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
@@ -92,8 +92,8 @@ export class RelaySwitch extends Screen<DeviceParams> {
   protected override onOpen() {
     this.binding.enableDeleteButton();
     this.link.open();
-    this.binding.open();
-    this.schedules.open();
+    this.binding.loadShareCount();
+    this.schedules.load();
   }
 
   protected override onClose() {
@@ -108,7 +108,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   /** Sets the power-on state, an index in `powerOnOptions`. */
   upShangDianStatus(status: number) {
-    this.link.sendCommand(() =>
+    this.link.sendWhenConnected(() =>
       this.link.publish(
         `updatesdstatus${this.mac}`,
         `{method: "updatesdstatus", mac: "${this.mac}", state: ${status}}`,
@@ -126,14 +126,14 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   /** Sets the duty cycle of the PWM output, in percent. */
   setZhanKongBi(duty: number) {
-    this.busy.showThenSendCommand(this.link, () => sendPwmDuty(this, duty));
+    this.busy.showThenSend(this.link, () => sendPwmDuty(this, duty));
   }
 
   /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
     const send = () => sendPwmSwitchState(this, on);
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendCommand(send));
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendWhenConnected(send));
   }
 
   /** Upgrades the firmware of the Wi-Fi module. */

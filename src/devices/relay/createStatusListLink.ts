@@ -1,10 +1,10 @@
 /** Connects a screen to a device that reports its whole status as one list: an offline controller or a power-on stick. */
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { formatUnixTime } from '../kit/link/commandTexts';
-import { toShortText } from '../kit/readings/readings';
+import { parseShortText } from '../kit/readings/readings';
 
 export interface StatusListScreen extends Screen {
   readonly mac: string;
@@ -23,10 +23,10 @@ export function createStatusListLink(
   onStatus: (status: unknown[]) => void,
   /** By full topic: handlers for the other reports of the device. */
   additionalHandlers: Record<string, (report: Report) => void> = {},
-): DeviceLink {
+): BrokerLink {
   const { mac, state, upgrade } = screen;
   let hasReported = false;
-  const link = new DeviceLink(screen, {
+  const link = new BrokerLink(screen, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt() {
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
@@ -43,7 +43,7 @@ export function createStatusListLink(
       [`returnisonline${mac}`]: ({ isOnLine, version }) =>
         Object.assign(state, {
           zaiXian: Boolean(isOnLine),
-          guJianVersion: toShortText(version) || state.guJianVersion,
+          guJianVersion: parseShortText(version) || state.guJianVersion,
         }),
       [`ClientProducerToServer${mac}`]({ method, param }) {
         if (method === 'upload') upgrade.applyResultCode(param);

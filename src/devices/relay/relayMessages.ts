@@ -3,7 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import type { BusyOverlay } from '../kit/link/BusyOverlay';
 import { toggleOptimistically } from '../kit/link/setOptimistically';
-import type { DeviceLink } from '../kit/link/DeviceLink';
+import type { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 
 export interface RelayScreen extends Screen {
@@ -12,7 +12,7 @@ export interface RelayScreen extends Screen {
     /** Whether the relay is on. `undefined` until the device reports it. */
     kaiGuan: boolean | undefined;
   };
-  readonly link: DeviceLink;
+  readonly link: BrokerLink;
   readonly busy: BusyOverlay;
 }
 
@@ -20,14 +20,14 @@ export function toggleRelay(screen: RelayScreen): void {
   const { mac, state, link, busy } = screen;
   toggleOptimistically(screen, state, 'kaiGuan', newValue => {
     const word = newValue === 1 ? 'open' : 'close';
-    busy.showWhenCommandIsSent(link, () => {
+    busy.sendWithOverlay(link, () => {
       link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
     });
   });
 }
 
 export function queryInchingSetting({ mac, link }: RelayScreen): void {
-  link.sendCommand(() => link.publish(`setselflock${mac}`, `{"method":"get","MAC":"${mac}","param":""}`));
+  link.sendWhenConnected(() => link.publish(`setselflock${mac}`, `{"method":"get","MAC":"${mac}","param":""}`));
 }
 
 /** Sets the duty cycle of the PWM output, in percent. Only one product has this output. */

@@ -13,7 +13,7 @@ import type { Receiver } from './Receiver';
 
 /** Uses the same layer as `BusyOverlayView`, so that the overlay for the command "quitlearn" can appear above this dialog. */
 export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) => (
-  <Overlay visible={receiver.state.studyModalShow} layer="waiting" onBack={() => receiver.quitLearning()}>
+  <Overlay visible={receiver.state.studyModalShow} layer="waiting" onBackKey={() => receiver.quitLearning()}>
     <View role="dialog" aria-label={t('YAOKONG学习')} style={styles.all}>
       <Text role="heading" style={styles.title}>
         {t('YAOKONG学习')}

@@ -14,11 +14,11 @@ import { ValueEdit } from '../kit/entry/ValueEdit';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
-import { DeviceLink } from '../kit/link/DeviceLink';
+import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { formatUnixTime } from '../kit/link/commandTexts';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
-import { itemAt, equalsCode, toShortText } from '../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type Key, KeyPress } from './KeyPress';
 
@@ -71,7 +71,7 @@ export class Receiver extends Screen<DeviceParams> {
   /** Functions that cancel the countdown in the learning dialog, and the timeout at its end. */
   private learningTimers: (() => void)[] = [];
 
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
@@ -85,7 +85,7 @@ export class Receiver extends Screen<DeviceParams> {
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
+        this.state.guJianVersion = parseShortText(version) || this.state.guJianVersion;
         // The learning dialog only closes on a report. An offline receiver sends none, and the dialog would block the
         // app.
         if (!isOnLine) this.updateLearningDialog(false);
@@ -102,8 +102,8 @@ export class Receiver extends Screen<DeviceParams> {
   protected override onOpen() {
     this.binding.enableDeleteButton();
     this.link.open();
-    this.binding.open();
-    this.schedules.open();
+    this.binding.loadShareCount();
+    this.schedules.load();
   }
 
   protected override onClose() {
@@ -159,7 +159,7 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   private sendCommand(createText: () => string, { withoutOverlay = false }) {
-    this.link.sendCommand(() => {
+    this.link.sendWhenConnected(() => {
       if (!withoutOverlay) this.busy.caoZuoZhongEnable();
       this.busy.delayShowing();
       this.link.publish(`APPWT${this.mac}`, createText());

@@ -110,9 +110,9 @@ export class Thermostat extends Screen<DeviceParams> {
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     void this.history.chaXunShuJu();
-    this.timers.open();
+    this.timers.load();
     this.link.open();
-    if (this.family.loadsShareCount) new DeviceBinding(this, this.device).open();
+    if (this.family.loadsShareCount) new DeviceBinding(this, this.device).loadShareCount();
     this.listen('refWenDuParam', () => void this.history.chaXunShuJu());
   }
 

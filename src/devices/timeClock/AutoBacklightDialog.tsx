@@ -30,7 +30,7 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
       button1={t('WODESHEBEI取消')}
       button2={t('SC10008')}
       onCancel={() => dialog.close()}
-      onBack={() => dialog.close()}
+      onBackKey={() => dialog.close()}
       onConfirm={() => dialog.confirm()}
     >
       <SwitchRow

@@ -13,8 +13,8 @@ import { isAtLeastVersion } from '../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { DeviceLink } from '../kit/link/DeviceLink';
-import { equalsCode, toShortText } from '../kit/readings/readings';
+import { BrokerLink } from '../kit/link/BrokerLink';
+import { equalsCode, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { AutoBacklight } from './AutoBacklight';
 import { parseSettings } from './settings';
@@ -49,7 +49,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly autoBacklight = new AutoBacklight(this, record => this.sendSetting('A-BL', `[${record.join(',')}]`));
 
   private hasReportedSettings = false;
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     needsData: () => !this.hasReportedSettings,
     connectQjMqtt: () => {
@@ -64,9 +64,9 @@ export class TimeClock extends Screen<TimeClockParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         if (!isOnLine) this.state.jiaZaiZhong = false;
-        this.state.guJianVersion = toShortText(version) ?? this.state.guJianVersion;
+        this.state.guJianVersion = parseShortText(version) ?? this.state.guJianVersion;
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= toShortText(version) ?? ''),
+      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= parseShortText(version) ?? ''),
       [`returnupdate${this.mac}`]: ({ update }) => {
         if (update !== undefined) this.upgrade.applyResultCode(update);
       },
@@ -81,7 +81,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   protected override onOpen() {
     this.binding.enableDeleteButton();
     this.link.open();
-    this.binding.open();
+    this.binding.loadShareCount();
     // When the overlay disappears, show the reported backlight level, in case the clock hasn't confirmed the new one.
     const onOverlayChange = (isShown: boolean) => {
       if (!isShown) this.showReportedBacklight();
@@ -113,7 +113,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   private runCommand(send: () => void) {
-    this.busy.showThenSendCommand(this.link, send);
+    this.busy.showThenSend(this.link, send);
   }
 
   private publishCommand(method: string, param: string | number) {

@@ -118,7 +118,7 @@ const ChoiceDialogs = observer(({ clock }: { clock: TimeClock }) => {
         selected={state.caoZuoResult.UTC}
         onChoice={offset => clock.setTimezone(offset)}
         onClose={closeTimezones}
-        onBack={closeTimezones}
+        onBackKey={closeTimezones}
       />
       <ChoiceDialog
         visible={state.cityModalShow}
@@ -127,7 +127,7 @@ const ChoiceDialogs = observer(({ clock }: { clock: TimeClock }) => {
         selected={state.caoZuoResult.LIMIT}
         onChoice={index => clock.onPickerSelect(index)}
         onClose={closeCities}
-        onBack={closeCities}
+        onBackKey={closeCities}
       />
     </>
   );

@@ -2,7 +2,7 @@
 import { keepChinese } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { equalsCode, toShortText } from '../kit/readings/readings';
+import { equalsCode, parseShortText } from '../kit/readings/readings';
 
 const hourOffsets = Array.from({ length: 12 }, (_, n) => n + 1);
 export const clockUtcTable = [0, ...hourOffsets, ...hourOffsets.map(n => -n)].map(value => ({
@@ -14,7 +14,7 @@ export const clockUtcTable = [0, ...hourOffsets, ...hourOffsets.map(n => -n)].ma
 export const limitCityTable = keepChinese('北京 天津 兰州 杭州 长春 南昌 成都 贵阳 哈尔滨 武汉 上海 深圳').split(' ');
 
 function formatTimezone(offset: unknown): string {
-  const text = toShortText(offset);
+  const text = parseShortText(offset);
   if (offset === 0) return 'UTC';
   return text ? `UTC${text.startsWith('-') ? '' : '+'}${text}` : '';
 }

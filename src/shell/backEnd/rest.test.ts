@@ -66,7 +66,7 @@ test.each<[Endpoint['signInExpiryField'], string, string, boolean]>([
   ['msgChinese', '', 'Please login again', false],
   ['msgChinese', '', '请重新登录', true],
   ['either', '请重新登录', '', true],
-  ['never', '请重新登录', '请重新登录', false],
+  ['none', '请重新登录', '请重新登录', false],
 ])(
   'with `signInExpiryField` %s, errorMsg "%s" and msg "%s" mean that the login has expired: %s',
   (rule, error, msg, isExpired) => {

@@ -51,16 +51,16 @@ export interface Endpoint {
    * The field of the response that says when the login has expired, "errorMsg" by default. "msgChinese" means the field
    * `msg`, but only its Chinese text counts.
    */
-  signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
+  signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'none';
   /** Shows "Network error" in an alert if there is no response. A text, such as an error code, is put in front of it. */
-  alertOnFailure?: boolean | string;
+  networkErrorAlert?: boolean | string;
   /** Sending the request twice does no harm, so it gets a short timeout and can be sent again. */
   isRepeatable?: true;
   /**
-   * The user can't see whether the request succeeded. If there is no response, an alert says that the result is
-   * unknown.
+   * If there is no response, an alert says that the result is unknown. For requests whose success the user can't see
+   * on the screen.
    */
-  hasNoVisibleResult?: true;
+  alertsIfUnanswered?: true;
 }
 
 /** Escapes a text that is put between double quotes. */
@@ -155,7 +155,7 @@ export function isSignInExpired(endpoint: Endpoint, { success, errorMsg, msg }: 
       return msg === signInExpiredTexts[0];
     case 'either':
       return isInErrorMsg || isInMsg;
-    case 'never':
+    case 'none':
       return false;
   }
 }

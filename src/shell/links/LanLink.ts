@@ -10,7 +10,7 @@ import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
 import { runEvery, runAfter, startStopwatch } from '../../platform/timers';
-import { currentRollback } from './optimisticUpdates';
+import { getRollbackOfCurrentCommand } from './optimisticUpdates';
 import { mqttClient, mqttInit } from './mqtt';
 import { parseReport, type Report } from './report';
 import { settings } from '../settings';
@@ -348,7 +348,7 @@ export class LanLink {
 
   /** Sends a command as one datagram. Until the device's address is known, the command is lost. */
   sendUdpMessage(text: string): void {
-    const rollBack = currentRollback();
+    const rollBack = getRollbackOfCurrentCommand();
     const sendOrRollBack = async () => {
       const isSent = await this.sendDatagram(new TextEncoder().encode(text));
       if (!isSent) rollBack?.();

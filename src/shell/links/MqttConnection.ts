@@ -3,7 +3,7 @@
  * `mqttInit` tells it to connect.
  */
 import { ReconnectDelay } from './ReconnectDelay';
-import { currentRollback } from './optimisticUpdates';
+import { getRollbackOfCurrentCommand } from './optimisticUpdates';
 import { MqttLink } from './MqttLink';
 
 export interface Message {
@@ -69,8 +69,11 @@ export class MqttConnection {
     return this.link?.connected === true;
   }
 
-  /** Whether the broker hasn't acknowledged all messages yet, because the connection is slow or interrupted. */
-  get isAnswerPending(): boolean {
+  /**
+   * Whether the broker hasn't acknowledged all messages yet, because the connection is slow or interrupted. Also true while
+   * a ping is unanswered.
+   */
+  get hasUnacknowledgedMessages(): boolean {
     return this.link?.isAnswerPending === true;
   }
 
@@ -145,7 +148,7 @@ export class MqttConnection {
    * rolled back.
    */
   publish(topic: string, text: string, qos: 0 | 1, retained: boolean): boolean {
-    const rollBack = currentRollback();
+    const rollBack = getRollbackOfCurrentCommand();
     if (this.link && this.isConnected() && validateTopic(topic)) {
       this.link.publish(topic, text, qos, retained, rollBack);
       return true;

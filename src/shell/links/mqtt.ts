@@ -5,7 +5,7 @@
 import { onPossibleDisconnect } from '../../platform/network/onPossibleDisconnect';
 import { emit } from '../events';
 import { runEvery, runAfter, startStopwatch, timeSinceReturn } from '../../platform/timers';
-import { rollBackIfLost, currentRollback } from './optimisticUpdates';
+import { rollBackIfLost, getRollbackOfCurrentCommand } from './optimisticUpdates';
 import { MqttConnection } from './MqttConnection';
 import { settings } from '../settings';
 
@@ -26,7 +26,7 @@ interface WaitingCallback {
   callback: () => void;
   /** The link that sends this command, if it can also use Bluetooth or the LAN. */
   sender?: object;
-  rollBack?: ReturnType<typeof currentRollback>;
+  rollBack?: ReturnType<typeof getRollbackOfCurrentCommand>;
   /** Returns the time since the callback started to wait, in ms. */
   age: () => number;
   stopWaiting: () => void;
@@ -45,7 +45,7 @@ let isSignedOut = false;
  */
 export function mqttInit(callback?: () => void, sender?: object): void {
   if (mqttClient.isConnected()) return runSafely(callback);
-  const rollBack = currentRollback();
+  const rollBack = getRollbackOfCurrentCommand();
   if (isSignedOut) return rollBack?.();
   if (callback) {
     const entry: WaitingCallback = {

@@ -18,7 +18,7 @@ let currentCommandRollback: Rollback | undefined;
  * The rollback for the command that is being sent. Code that sends messages gets it before the first `await`, and calls
  * it if the message is lost.
  */
-export const currentRollback = (): Rollback | undefined => currentCommandRollback;
+export const getRollbackOfCurrentCommand = (): Rollback | undefined => currentCommandRollback;
 
 /**
  * Runs `send`, and calls `rollBack` once if any command that it sends is lost. Calls can be nested: then the outer

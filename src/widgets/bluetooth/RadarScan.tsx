@@ -13,7 +13,7 @@ import { nameGap, nameHeight, getNameMargins, radarLayout, type ScanDevice, spot
 import { usePageSize } from '../usePageSize';
 import { useRecentlyMoved } from '../useRecentlyMoved';
 import { TapGuardedRow } from '../TapGuardedRows';
-import { StatusText } from '../StatusText';
+import { AnnouncedText } from '../AnnouncedText';
 import { Text } from '../Text';
 import { colors, font, cardPadding } from '../theme';
 
@@ -75,7 +75,7 @@ export function RadarScan({
       {scanning || devices.length === 0 ? (
         <View style={styles.status}>
           {scanning ? <View style={styles.dot} /> : null}
-          <StatusText style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</StatusText>
+          <AnnouncedText style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</AnnouncedText>
         </View>
       ) : null}
     </TapGuardedRow>

@@ -5,7 +5,7 @@ import { Icon, type IconName } from '../Icon';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
-import { useDebouncedPress } from '../useDebouncedPress';
+import { useDoubleTapGuard } from '../useDoubleTapGuard';
 
 export interface ButtonProps {
   text: string;
@@ -19,7 +19,7 @@ export interface ButtonProps {
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;
   /** A second tap within this time, in ms, is ignored. Use a longer time where a second tap would cost money. */
-  debounce?: number;
+  minTapInterval?: number;
   /** Shows a spinner. The button still accepts taps. */
   busy?: boolean;
   testID?: string;
@@ -28,10 +28,10 @@ export interface ButtonProps {
 
 const contentColors = { main: colors.card, quiet: colors.text, danger: colors.card, delete: colors.bad };
 
-export const Button = ({ text, icon, tone = 'main', busy, debounce, style, onPress, ...rest }: ButtonProps) => (
+export const Button = ({ text, icon, tone = 'main', busy, minTapInterval, style, onPress, ...rest }: ButtonProps) => (
   <Touch
     {...rest}
-    onPress={useDebouncedPress(onPress, debounce).press}
+    onPress={useDoubleTapGuard(onPress, minTapInterval).press}
     label={text}
     style={[styles.button, styles[tone], style]}
   >

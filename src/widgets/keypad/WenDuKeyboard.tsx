@@ -50,7 +50,7 @@ export interface WenDuKeyboardProps extends KeypadOptions {
 
 /** The keypad for temperatures ("wenDu") and all other numbers. */
 export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
-  <Overlay visible layer="keypad" onBack={() => props.onClose()}>
+  <Overlay visible layer="keypad" onBackKey={() => props.onClose()}>
     <Keypad key={[props.title, props.value, props.unit].join()} {...props} />
   </Overlay>
 );

@@ -19,7 +19,7 @@ export interface ChoiceDialogProps<T> {
   /** Runs for a tap outside the dialog, or on its close button. */
   onClose: () => void;
   closeOnTitlePress?: boolean;
-  onBack?: () => void;
+  onBackKey?: () => void;
   /** Shown below the choices. */
   children?: ReactNode;
 }
@@ -32,7 +32,7 @@ export const ChoiceDialog = <T,>({
   children,
   ...frameProps
 }: ChoiceDialogProps<T>) => (
-  <DialogFrame {...frameProps} onPressOutside={onClose}>
+  <DialogFrame {...frameProps} onClose={onClose}>
     <ChoiceList {...{ choices, selected, onChoice }} />
     {children}
   </DialogFrame>

@@ -11,17 +11,17 @@ export interface OverlayProps {
   visible: boolean;
   layer?: Layer;
   /** Runs for the back key. Without it, the back key does nothing while this is the topmost overlay. */
-  onBack?: () => void;
+  onBackKey?: () => void;
   children: ReactNode;
 }
 
-export function Overlay({ visible, layer = 'dialog', onBack, children }: OverlayProps) {
+export function Overlay({ visible, layer = 'dialog', onBackKey, children }: OverlayProps) {
   const id = useId();
   const screenKey = use(ScreenKeyContext);
   // No dependency list: the host must get the new children after every render.
   useLayoutEffect(() => {
     runInAction(() => {
-      if (visible) openOverlays.set(id, { element: children, layer, screenKey, onBack });
+      if (visible) openOverlays.set(id, { element: children, layer, screenKey, onBackKey });
       else openOverlays.delete(id);
     });
   });

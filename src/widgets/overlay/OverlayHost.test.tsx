@@ -9,13 +9,13 @@ import { leaveAppFor, phoneKinds } from '../../testing/leaveApp';
 import { type Layer, openScreens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
-import { lowerShield, ignoreQuickSecondTap } from './shield';
+import { stopIgnoringTaps, ignoreQuickSecondTap } from './shield';
 import { Text } from '../Text';
 import { Touch } from '../Touch';
 
 beforeEach(() => {
   while (alerts.length) answerAlert();
-  lowerShield('change');
+  stopIgnoringTaps('change');
   userInput.isBeingHandled = true;
 });
 
@@ -24,7 +24,7 @@ test('the back key reaches only an open dialog, and the screens below after the 
   const onScreenBack = vi.fn(() => true);
   const host = (visible: boolean) => (
     <OverlayHost>
-      <Overlay visible={visible} onBack={onDialogBack}>
+      <Overlay visible={visible} onBackKey={onDialogBack}>
         <Text>Sure?</Text>
       </Overlay>
     </OverlayHost>
@@ -102,7 +102,7 @@ test('a toast, an alert or a dialog that throws an error disappears, and everyth
   const host = (dialog?: string) => (
     <OverlayHost>
       <Text>My devices</Text>
-      <Overlay visible={dialog !== undefined} onBack={onBack}>
+      <Overlay visible={dialog !== undefined} onBackKey={onBack}>
         <Text>{dialog}</Text>
       </Overlay>
     </OverlayHost>

@@ -23,7 +23,7 @@ import {
 } from './overlays';
 import { Shield, captureTouchIfShielded, useShieldOnOverlayChange } from './shield';
 import { ErrorBoundary } from '../ErrorBoundary';
-import { StatusText } from '../StatusText';
+import { AnnouncedText } from '../AnnouncedText';
 import { Text } from '../Text';
 import { colors, font, radius, backdropStyle } from '../theme';
 
@@ -36,7 +36,7 @@ observe(openOverlays, change => {
 function hideBrokenOverlay(key: string): void {
   runInAction(() => brokenOverlays.add(key));
   // The component that has opened the overlay still considers it open, and closes it here.
-  openOverlays.get(key)?.onBack?.();
+  openOverlays.get(key)?.onBackKey?.();
 }
 
 /** Returns the overlays that are shown now, including the first alert. The topmost is the last one. */
@@ -44,7 +44,7 @@ function getVisibleOverlays(): [string, OverlayEntry][] {
   const overlays = [...openOverlays].filter(
     ([key, { screenKey }]) => !isScreenCovered(screenKey) && !brokenOverlays.has(key),
   );
-  // An alert has no `onBack`, because the user must answer its question with a button.
+  // An alert has no `onBackKey`, because the user must answer its question with a button.
   const alert = alerts[0];
   if (alert) overlays.push([`alert ${alert.id}`, { element: <AlertBox alert={alert} />, layer: 'alert' }]);
   return overlays.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
@@ -61,7 +61,7 @@ function handleBackKey(): boolean {
   const topEntry = getVisibleOverlays().at(-1);
   if (!topEntry) return false;
   const [, overlay] = topEntry;
-  overlay.onBack?.();
+  overlay.onBackKey?.();
   return true;
 }
 
@@ -163,9 +163,9 @@ const ToastHost = observer(({ position }: { position: ToastPosition }) => {
       <View style={[styles.toastRow, position === 'top' ? styles.top : middleStyle]}>
         <Animated.View style={[styles.toast, { opacity }]} testID="toast">
           {/* With the key, screen readers also say a toast that repeats the text of the one before. */}
-          <StatusText key={current.id} numberOfLines={100} style={styles.toastText}>
+          <AnnouncedText key={current.id} numberOfLines={100} style={styles.toastText}>
             {current.text}
-          </StatusText>
+          </AnnouncedText>
         </Animated.View>
       </View>
     </ErrorBoundary>

@@ -26,7 +26,7 @@ export interface SheetProps {
 }
 
 export const Sheet = ({ visible, ...sheet }: SheetProps) => (
-  <Overlay visible={visible} onBack={sheet.onClose}>
+  <Overlay visible={visible} onBackKey={sheet.onClose}>
     <SheetPanel {...sheet} />
   </Overlay>
 );

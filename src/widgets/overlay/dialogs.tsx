@@ -14,9 +14,9 @@ import { AppScrollView } from '../AppScrollView';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
-import { useDebouncedPress } from '../useDebouncedPress';
+import { useDoubleTapGuard } from '../useDoubleTapGuard';
 
-export interface CustomModalProps extends Pick<DialogFrameProps, 'onPressOutside' | 'closeOnTitlePress' | 'onBack'> {
+export interface CustomModalProps extends Pick<DialogFrameProps, 'onClose' | 'closeOnTitlePress' | 'onBackKey'> {
   visible?: boolean;
   title?: string;
   children?: ReactNode;
@@ -39,13 +39,13 @@ interface DialogFrameProps {
   visible: boolean;
   title: string;
   /** Runs for a tap outside the dialog, or on its close button. */
-  onPressOutside?: () => void;
+  onClose?: () => void;
   /** Whether the children contain a cancel button. Then the dialog needs no close button in its corner. */
   hasCancelButton?: boolean;
-  /** A tap on the title also runs `onPressOutside`. */
+  /** A tap on the title also runs `onClose`. */
   closeOnTitlePress?: boolean;
   /** Runs for the back key. Without it, the back key does nothing. */
-  onBack?: () => void;
+  onBackKey?: () => void;
   children: ReactNode;
 }
 
@@ -53,21 +53,21 @@ interface DialogFrameProps {
 export const DialogFrame = ({
   visible,
   title,
-  onPressOutside,
+  onClose,
   hasCancelButton,
   closeOnTitlePress,
-  onBack,
+  onBackKey,
   children,
 }: DialogFrameProps) => (
-  <Overlay visible={visible} onBack={onBack}>
+  <Overlay visible={visible} onBackKey={onBackKey}>
     <View style={styles.backdrop}>
-      <Pressable aria-hidden tabIndex={-1} onPress={onPressOutside} style={StyleSheet.absoluteFill} testID="outside" />
+      <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={StyleSheet.absoluteFill} testID="outside" />
       <View role="dialog" aria-label={title} style={styles.box}>
-        <Text role="heading" onPress={closeOnTitlePress ? onPressOutside : undefined} style={styles.title}>
+        <Text role="heading" onPress={closeOnTitlePress ? onClose : undefined} style={styles.title}>
           {title}
         </Text>
         {children}
-        {onPressOutside && !hasCancelButton ? <CloseButton onPress={onPressOutside} testID="dialog-close" /> : null}
+        {onClose && !hasCancelButton ? <CloseButton onPress={onClose} testID="dialog-close" /> : null}
       </View>
     </View>
   </Overlay>
@@ -132,7 +132,7 @@ interface DialogButtonsProps {
 
 /** The row of buttons of a dialog. A button without a text isn't shown. */
 export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, busy }: DialogButtonsProps) {
-  const confirmPress = useDebouncedPress(onConfirm, slowDoubleTapTime);
+  const confirmPress = useDoubleTapGuard(onConfirm, slowDoubleTapTime);
   const isBusy = busy || confirmPress.busy;
   return (
     <View style={styles.buttons}>
@@ -172,7 +172,7 @@ interface WaitingOverlayProps {
 
 /** Blocks the screen and shows "waiting..." while a request or a command runs. */
 export const WaitingOverlay = ({ visible, onClose, seconds = 0 }: WaitingOverlayProps) => (
-  <Overlay visible={visible} layer="waiting" onBack={onClose}>
+  <Overlay visible={visible} layer="waiting" onBackKey={onClose}>
     <DelayedFadeIn delay={250} style={styles.backdrop}>
       <View role="status" style={styles.waitingBox} testID="waiting">
         <ActivityIndicator size={48} color={colors.accent} />

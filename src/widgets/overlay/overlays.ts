@@ -16,7 +16,7 @@ export interface OverlayEntry {
   layer: Layer;
   screenKey?: string;
   /** Runs for the back key. Without it, the back key does nothing while this is the topmost overlay. */
-  onBack?: () => void;
+  onBackKey?: () => void;
 }
 
 export const openOverlays = observable.map<string, OverlayEntry>([], { deep: false });

@@ -51,34 +51,34 @@ interface ActiveShield {
 }
 export const activeShields = observable.map<ShieldReason, ActiveShield>([], { deep: false });
 /** When each shield has ended last, by `performance.now()`, and its `center`. */
-const loweredShields = new Map<ShieldReason, { loweredAt: number; center?: Position }>();
+const endedShields = new Map<ShieldReason, { endedAt: number; center?: Position }>();
 
 /**
  * Ignores taps for `ms`, near `center` or everywhere. The shield always ends by itself, so that it can't lock the app.
  * If it was active already, it never ends earlier than before, and still ignores taps everywhere if it did so before.
  */
-export function raiseShield(reason: ShieldReason, ms: number, center?: Position): void {
+export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position): void {
   const previous = activeShields.get(reason);
   previous?.stopTimer();
   const now = performance.now();
   const until = Math.max(now + ms, previous?.until ?? 0);
-  const stopTimer = runAfter(until - now, () => lowerShield(reason));
+  const stopTimer = runAfter(until - now, () => stopIgnoringTaps(reason));
   runInAction(() =>
     activeShields.set(reason, { until, stopTimer, center: previous && !previous.center ? undefined : center }),
   );
 }
 
-export function lowerShield(reason: ShieldReason): void {
+export function stopIgnoringTaps(reason: ShieldReason): void {
   const shield = activeShields.get(reason);
   if (!shield) return;
   shield.stopTimer();
-  loweredShields.set(reason, { loweredAt: Math.min(performance.now(), shield.until), center: shield.center });
+  endedShields.set(reason, { endedAt: Math.min(performance.now(), shield.until), center: shield.center });
   runInAction(() => activeShields.delete(reason));
 }
 
 /** Ignores taps near the last tap, for `ms` from now. */
 export function ignoreSecondTap(ms = doubleTapTime): void {
-  if (lastTouch) raiseShield('change', ms, lastTouch);
+  if (lastTouch) ignoreTaps('change', ms, lastTouch);
 }
 
 /**
@@ -87,8 +87,8 @@ export function ignoreSecondTap(ms = doubleTapTime): void {
  * close nothing.
  */
 export function ignoreQuickSecondTap(ms: number): void {
-  // `captureTouchIfShielded` ignores touches that began before `loweredAt`, even if no shield was active.
-  if (lastTouch) loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch });
+  // `captureTouchIfShielded` ignores touches that began before `endedAt`, even if no shield was active.
+  if (lastTouch) endedShields.set('change', { endedAt: lastTouch.receivedAt + ms, center: lastTouch });
 }
 
 /** The longest delay with which a busy phone delivers a touch, in ms. */
@@ -107,13 +107,13 @@ export function captureTouchIfShielded({
   const touchedAt = estimateTouchTime(timestamp);
   const isShielded =
     [...activeShields.values()].some(coversTouch) ||
-    [...loweredShields.values()].some(shield => touchedAt < shield.loweredAt && coversTouch(shield));
+    [...endedShields.values()].some(shield => touchedAt < shield.endedAt && coversTouch(shield));
   if (isShielded) {
     suppressNextClick();
     return true;
   }
   // The user has now tapped somewhere else, so another tap at the old place is deliberate.
-  lowerShield('change');
+  stopIgnoringTaps('change');
   lastTouch = { x, y, timestamp, receivedAt: performance.now() };
   return false;
 }
@@ -129,7 +129,7 @@ function estimateTouchTime(timestamp: number): number {
   return timeSinceLastTouch < maxTouchDelay ? lastTouch.receivedAt + timeSinceLastTouch : Infinity;
 }
 
-/** Raises the shield when the topmost overlay changes. Expects the visible overlays, the topmost last. */
+/** Ignores taps for a moment when the topmost overlay changes. Expects the visible overlays, the topmost last. */
 export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): void {
   const dialogKeys = overlays.filter(([, { layer }]) => layer !== 'waiting').map(([key]) => key);
   const waitingOverlays = overlays.filter(([, { layer }]) => layer === 'waiting');
@@ -143,7 +143,7 @@ export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): vo
     if (topDialog === dialogKeys.at(-1)) return;
     // Without a user input, the change was unexpected. A tap on a waiting overlay doesn't count as such an input.
     if (!userInput.isBeingHandled || previous.waitingKeys) {
-      raiseShield('change', reactionTime);
+      ignoreTaps('change', reactionTime);
       return;
     }
     const hasDialogClosed = topDialog !== undefined && !dialogKeys.includes(topDialog);

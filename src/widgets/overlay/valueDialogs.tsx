@@ -27,7 +27,7 @@ const SingleButtonDialog = ({
   onClose,
   ...modalProps
 }: SingleButtonDialogProps & { children: ReactNode }) => (
-  <CustomModal {...modalProps} buttonAlone={button} onPressOutside={onClose} />
+  <CustomModal {...modalProps} buttonAlone={button} onClose={onClose} />
 );
 
 export interface SliderDialogProps extends SingleButtonDialogProps {

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { setLayoutWidth } from '../../testing/reactInternals';
-import { currentRollback } from '../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../shell/links/optimisticUpdates';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
 import { fractionOfRange, thumbSize, valueAtPosition } from './sliderScale';
@@ -169,7 +169,7 @@ test.each([
 
 test('a slider goes back to the old value when its command is lost, and passes that value to `onValueChange`', () => {
   const { calls, handlers } = recordCalls();
-  const loseCommand = () => currentRollback()?.();
+  const loseCommand = () => getRollbackOfCurrentCommand()?.();
   render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={loseCommand} />);
   const { area, shownValue } = layOutSlider();
   fireEvent.keyDown(area, { key: 'ArrowRight' });

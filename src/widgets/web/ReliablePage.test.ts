@@ -19,7 +19,7 @@ beforeEach(() => {
   readyState = 'loading';
   href = location.url;
   page = new ReliablePage('active');
-  page.callbacks = callbacks;
+  page.options = callbacks;
   page.setWebView({
     reload: vi.fn(),
     goBack: vi.fn(),
@@ -99,7 +99,7 @@ test('restarts a crashed page up to three times a minute, and after that only wh
   page.handleAppStateChange('background');
   page.handleRenderProcessGone();
   expect(describeState()).toBe('5 loading');
-  page.callbacks = { checkOnForeground: false };
+  page.options = { checkOnForeground: false };
   page.handleAppStateChange('active');
   expect(describeState()).toBe('6 loading');
 });
@@ -112,7 +112,7 @@ test.each<[string, number, boolean, object, string]>([
   ['doesn’t check a page without scripts', 25_000, false, { javaScriptEnabled: false }, '0 shown'],
 ])('when the app is in the foreground again: %s', async (_, ms, isAlive, settings, expected) => {
   page.handleLoadEnd(location);
-  page.callbacks = { ...callbacks, ...settings };
+  page.options = { ...callbacks, ...settings };
   respondsToProbe = isAlive;
   await stayInBackground(ms);
   expect(describeState()).toBe(expected);

@@ -31,7 +31,7 @@ const probeScript = `window.ReactNativeWebView && window.ReactNativeWebView.post
  */
 const loadedScript = `document.readyState === 'complete' && window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${loadedMarker}' + location.href); true;`;
 
-export interface PageCallbacks {
+export interface PageOptions {
   /** Whether to check the page after a long time in the background. True by default. */
   checkOnForeground?: boolean;
   javaScriptEnabled?: boolean;
@@ -50,7 +50,7 @@ export class ReliablePage {
   webView: WebPageHandle | null = null;
   /** The address of the page whose load has started last. */
   startedUrl = '';
-  callbacks: PageCallbacks = {};
+  options: PageOptions = {};
   /** By `Date.now()`, because `performance.now()` stops while a phone sleeps. 0 while the app is in the foreground. */
   backgroundedAt = 0;
   /** Whether the operating system has ended the page's process while the app was in the background. */
@@ -62,7 +62,7 @@ export class ReliablePage {
   unmounted = false;
 
   constructor(public appState: string) {
-    makeAutoObservable(this, { webView: false, callbacks: false }, { autoBind: true });
+    makeAutoObservable(this, { webView: false, options: false }, { autoBind: true });
   }
 
   /** The props with which a `WebPage` reports to this object. Also set its `key` to `webViewKey`. */
@@ -124,13 +124,13 @@ export class ReliablePage {
   handleLoadStart(location: WebPageLocation) {
     this.startLoading();
     this.startedUrl = location.url;
-    this.callbacks.onLoadStart?.(location);
-    if (this.callbacks.javaScriptEnabled !== false) this.runScript(loadedScript);
+    this.options.onLoadStart?.(location);
+    if (this.options.javaScriptEnabled !== false) this.runScript(loadedScript);
   }
 
   handleLoadEnd(location: WebPageLocation) {
     this.stopLoading();
-    this.callbacks.onLoadEnd?.(location);
+    this.options.onLoadEnd?.(location);
   }
 
   handleError(error: WebPageError) {
@@ -139,7 +139,7 @@ export class ReliablePage {
     if (code === -999 || /ERR_ABORTED|ERR_UNKNOWN_URL_SCHEME/.test(description)) return;
     this.stopLoading();
     this.failed = true;
-    this.callbacks.onError?.(error);
+    this.options.onError?.(error);
   }
 
   handleMessage(message: { data?: string }) {
@@ -148,7 +148,7 @@ export class ReliablePage {
     else if (data.startsWith(loadedMarker)) {
       // An answer with another address comes from the previous page, which is still shown when an iPhone reports a start.
       if (data === loadedMarker + this.startedUrl) this.stopLoading();
-    } else this.callbacks.onMessage?.(message);
+    } else this.options.onMessage?.(message);
   }
 
   handleRenderProcessGone() {
@@ -173,7 +173,7 @@ export class ReliablePage {
     if (this.needsRecreate) {
       this.needsRecreate = false;
       this.recreate();
-    } else if (this.callbacks.checkOnForeground !== false && timeInBackground >= minTimeInBackground) {
+    } else if (this.options.checkOnForeground !== false && timeInBackground >= minTimeInBackground) {
       this.checkPage();
     }
   }
@@ -213,7 +213,7 @@ export class ReliablePage {
   /** Replaces the web view if the page has failed or doesn't respond. */
   private checkPage() {
     if (this.failed) this.recreate();
-    else if (!this.loading && this.callbacks.javaScriptEnabled !== false) void this.recreateIfUnresponsive();
+    else if (!this.loading && this.options.javaScriptEnabled !== false) void this.recreateIfUnresponsive();
   }
   private async recreateIfUnresponsive() {
     const isAlive = await this.probeAlive();

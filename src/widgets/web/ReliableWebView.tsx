@@ -6,7 +6,7 @@ import { ActivityIndicator, type StyleProp, StyleSheet, View, type ViewStyle } f
 import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import type { PageCallbacks, ReliablePage } from './ReliablePage';
+import type { PageOptions, ReliablePage } from './ReliablePage';
 import { useReliablePage } from './useReliablePage';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
@@ -14,8 +14,8 @@ import { Touch } from '../Touch';
 
 export interface ReliableWebViewProps
   extends
-    PageCallbacks,
-    Omit<WebPageProps, keyof PageCallbacks | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
+    PageOptions,
+    Omit<WebPageProps, keyof PageOptions | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
   uri?: string;
   /** Replaces `uri`. The page loads again whenever this is a new object. */
   source?: WebPageProps['source'];

@@ -1,15 +1,15 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 
 import { appInBackground } from '../../platform/appState';
-import { type PageCallbacks, ReliablePage } from './ReliablePage';
+import { type PageOptions, ReliablePage } from './ReliablePage';
 
 const getAppState = () => (appInBackground.value ? 'background' : 'active');
 
 /** Creates the `ReliablePage` of a component. The component must be an observer. */
-export function useReliablePage(callbacks: PageCallbacks): ReliablePage {
+export function useReliablePage(options: PageOptions): ReliablePage {
   const [page] = useState(() => new ReliablePage(getAppState()));
   useLayoutEffect(() => {
-    page.callbacks = callbacks;
+    page.options = options;
   });
   useEffect(() => {
     page.handleMount();

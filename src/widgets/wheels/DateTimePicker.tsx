@@ -3,7 +3,7 @@ import { type Ref, use, useImperativeHandle, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../shell/clamp';
-import { withDateOf, withTimeOf } from '../../shell/dates';
+import { moveToDay, moveToTime } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
 import { ScreenKeyContext } from '../overlay/Overlay';
@@ -70,8 +70,8 @@ export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProp
 type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number>;
 
 function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
-  if (mode === 'date') return withDateOf(initialDate, new Date(year, month - 1, day, 12));
-  const dateToMinute = withTimeOf(initialDate, new Date(2000, 0, 1, hour, minute));
+  if (mode === 'date') return moveToDay(initialDate, new Date(year, month - 1, day, 12));
+  const dateToMinute = moveToTime(initialDate, new Date(2000, 0, 1, hour, minute));
   // Not `setSeconds`: when summer time ends, it would move a time in the repeated hour back by one hour.
   return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
 }
@@ -119,7 +119,7 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       button1={buttonTexts?.cancel ?? t('取消')}
       button2={buttonTexts?.confirm ?? t('确定')}
       onCancel={closeEvent}
-      onBack={closeEvent}
+      onBackKey={closeEvent}
       onConfirm={() => {
         if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', screenKey);
         onChange(buildDate(mode, initialDate, selection));

@@ -49,7 +49,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private save() {
     this.pendingChanges = this.findChanges();
     if (!this.pendingChanges) return this.navigation.close();
-    this.link.deviceLink.sendCommand(() => {
+    this.link.broker.sendWhenConnected(() => {
       if (!this.pendingChanges || !this.isOpen) return;
       this.params.save!(this.pendingChanges);
       this.pendingChanges = undefined;

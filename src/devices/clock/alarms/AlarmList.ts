@@ -35,7 +35,7 @@ export class AlarmList extends Screen<ClockSubpageParams> {
   changeAlarm(index: number, fields: Partial<Alarm>) {
     const alarm = { ...this.state.rows[index]!, ...fields };
     showEntryOptimistically(this.state, 'rows', index, alarm, () =>
-      this.link.sendCommandWithOverlay(() => this.link.publishListEntry('alarmset', toAlarmRecord(alarm), index)),
+      this.link.sendWithOverlay(() => this.link.publishListEntry('alarmset', toAlarmRecord(alarm), index)),
     );
   }
 

@@ -26,7 +26,7 @@ export class Chat {
     input: '',
     panel: undefined as Panel | undefined,
     /** The kind of effect whose picker is open. */
-    effect: undefined as Effect | undefined,
+    effectPicker: undefined as Effect | undefined,
     /** The quick replies. These examples are shown until the clock reports its own. */
     quickList: ['hello', 'thank u', '', '', '1'],
   });
@@ -79,13 +79,13 @@ export class Chat {
     if (!mac) return false;
     const formattedContent = typeof content === 'string' ? `"${escapeJson(content)}"` : content;
     const message = `{"method":"${method}","content":${formattedContent},"time":${getTimeStamp()}}`;
-    return this.link.deviceLink.publish(`Interaction${mac}`, message, 1, true);
+    return this.link.broker.publish(`Interaction${mac}`, message, 1, true);
   }
 
   /** Sends a message to the partner's clock. While disconnected, waits a few seconds for a connection. */
   private sendMessage(method: string, content: string | number, onSent?: () => void): void {
     const mac = this.getPartnerMac();
-    this.link.deviceLink.sendCommand(() => {
+    this.link.broker.sendWhenConnected(() => {
       const isSent = this.sendMessageByAddr(method, content, mac);
       if (isSent) onSent?.();
     });
@@ -94,7 +94,7 @@ export class Chat {
   /** Tells both clocks that they are no longer paired. */
   notifyPairingEnded(): void {
     const macs = [this.link.mac, this.getPartnerMac()];
-    this.link.deviceLink.sendCommand(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
+    this.link.broker.sendWhenConnected(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
   }
 
   /**
@@ -123,7 +123,7 @@ export class Chat {
   }
 
   sendEffect(effect: Effect, index: number): void {
-    this.state.effect = undefined;
+    this.state.effectPicker = undefined;
     this.sendMessage(effect, index, () => this.screen.toast(t('SC1000167')));
   }
 
@@ -150,8 +150,8 @@ export class Chat {
     this.editedIndex = undefined;
     if (!this.knownReplies.has(index)) return;
     const reply = escapeJson(this.state.quickList[index] ?? '');
-    this.pendingReply.markSent();
-    this.link.deviceLink.sendCommand(() =>
+    this.pendingReply.expectConfirmation();
+    this.link.broker.sendWhenConnected(() =>
       this.link.publishCommand(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${getTimeStamp()}}`),
     );
   }

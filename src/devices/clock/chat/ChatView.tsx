@@ -11,7 +11,7 @@ import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
-import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { useDoubleTapGuard } from '../../../widgets/useDoubleTapGuard';
 import { slowDoubleTapTime } from '../../../widgets/overlay/shield';
 import { type ChatEntry, entryTypes } from '../../kit/chat/ChatHistory';
 import type { Chat, Effect } from './Chat';
@@ -159,24 +159,24 @@ const EmojiPanel = ({ chat }: Props) => (
     <ItemGrid
       items={effectNames.map(name => effects[name].button)}
       columns={4}
-      onSelect={index => (chat.state.effect = effectNames[index])}
+      onSelect={index => (chat.state.effectPicker = effectNames[index])}
     />
   </ScrollView>
 );
 
 const EffectPicker = observer(({ chat }: Props) => {
-  const { effect } = chat.state;
+  const { effectPicker: effect } = chat.state;
   if (!effect) return null;
   const { button, items, columns } = effects[effect];
   return (
-    <Sheet visible title={button.name()} onClose={() => (chat.state.effect = undefined)}>
+    <Sheet visible title={button.name()} onClose={() => (chat.state.effectPicker = undefined)}>
       <ItemGrid items={items} columns={columns} onSelect={index => chat.sendEffect(effect, index)} />
     </Sheet>
   );
 });
 
 const SendReplyButton = ({ onPress, ...touchProps }: TouchProps) => (
-  <ChatIconButton {...touchProps} icon="send" onPress={useDebouncedPress(onPress, slowDoubleTapTime).press} />
+  <ChatIconButton {...touchProps} icon="send" onPress={useDoubleTapGuard(onPress, slowDoubleTapTime).press} />
 );
 
 const QuickReplies = observer(({ chat }: Props) => (

@@ -16,7 +16,7 @@ import { Chat } from './Chat';
 const createRelevanceEndpoint = (name: string, ...extraFields: string[]): Endpoint => ({
   path: `/api/deviceRelevance/${name}`,
   query: ['userDeviceMac', ...extraFields],
-  signInExpiryField: 'never',
+  signInExpiryField: 'none',
 });
 const endpoints = {
   query: pairingQuery,
@@ -109,7 +109,7 @@ export class Interaction extends Screen<DeviceParams> {
     this.state.hasLoadingFailed = false;
     this.busy.hide();
     if (answer.success) this.showPairing(answer.result);
-    else this.showAnswerError(endpoints.query, answer);
+    else this.showErrorOrSignIn(endpoints.query, answer);
   }
 
   /** Loads the pairing again, because the other user may have changed it. Shows no errors. */

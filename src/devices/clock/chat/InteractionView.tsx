@@ -12,7 +12,7 @@ import { Instruction } from '../../../widgets/Instruction';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import type { IconName } from '../../../widgets/Icon';
-import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { useDoubleTapGuard } from '../../../widgets/useDoubleTapGuard';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { ChatView } from './ChatView';
@@ -25,7 +25,7 @@ interface Props {
 const ApplyView = observer(({ screen }: Props) => {
   const { state } = screen;
   const usesPhoneNumber = state.textQuHaoInputValue === '+86';
-  const apply = useDebouncedPress(() => screen.apply()).press;
+  const apply = useDoubleTapGuard(() => screen.apply()).press;
   return (
     <Page footer={<Button text={t('SW100020')} onPress={apply} />}>
       <Instruction icon="users" text={t('WEATHER未匹配提示')} />

@@ -97,9 +97,9 @@ export class Tomato extends Screen<ClockSubpageParams> {
     const { index, changes } = this.editedPlan;
     const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
     this.state.editItem = undefined;
-    this.pendingPlan.markSent();
+    this.pendingPlan.expectConfirmation();
     showEntryOptimistically(this.state, 'list', index, plan, () =>
-      this.link.deviceLink.sendCommand(() => this.link.publishListEntry('tomatoset', toPlanRecord(plan), index)),
+      this.link.broker.sendWhenConnected(() => this.link.publishListEntry('tomatoset', toPlanRecord(plan), index)),
     );
   }
 }

@@ -107,7 +107,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   /** Asks the user, then gives up the focus period or skips the rest period. */
   confirmStop() {
     const giveUp = () => {
-      this.link.deviceLink.sendCommand(() => this.link.publishValue('tomatoctl', controlCodes.giveUp));
+      this.link.broker.sendWhenConnected(() => this.link.publishValue('tomatoctl', controlCodes.giveUp));
       this.params.onGiveUp?.();
       this.navigation.close();
     };

@@ -64,7 +64,7 @@ function TomatoClockView({ screen }: Props) {
         button2={t('WEATHER继续专注')}
         onCancel={() => screen.navigation.close()}
         onConfirm={() => screen.sendControlCommand('start')}
-        onBack={() => (state.pauseModalShow = false)}
+        onBackKey={() => (state.pauseModalShow = false)}
       >
         {t('WEATHER暂停提示')}
       </CustomModal>

@@ -100,7 +100,7 @@ export class NightLight extends Screen<NightLightParams> {
     });
     rollBackIfLost(
       () => this.showColor(previousColor),
-      () => this.link.sendCommandWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
+      () => this.link.sendWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
     );
   }
 

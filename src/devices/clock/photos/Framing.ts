@@ -21,9 +21,9 @@ export class Framing {
     shift: { x: 0, y: 0 },
   });
   /** The distance of the fingers and the zoom at the start of a gesture with two fingers. */
-  private pinch?: { distance: number; zoom: number };
+  private pinchStart?: { distance: number; zoom: number };
   /** The position of the finger and of the photo at the start of a gesture with one finger. */
-  private pan?: { finger: Point; shift: Point };
+  private panStart?: { finger: Point; shift: Point };
 
   constructor(
     private readonly photoSize: Size,
@@ -85,21 +85,25 @@ export class Framing {
   handleTouches([first, second]: readonly Point[]): void {
     if (first && second) {
       const distance = Math.hypot(first.x - second.x, first.y - second.y);
-      this.pan = undefined;
-      if (this.pinch?.distance) this.zoomTo((this.pinch.zoom * distance) / this.pinch.distance);
-      else this.pinch = { distance, zoom: this.state.zoom };
+      this.panStart = undefined;
+      if (this.pinchStart?.distance) this.zoomTo((this.pinchStart.zoom * distance) / this.pinchStart.distance);
+      else this.pinchStart = { distance, zoom: this.state.zoom };
     } else if (first) {
-      const { pan } = this;
-      this.pinch = undefined;
-      if (pan) this.movePhotoTo({ x: pan.shift.x + first.x - pan.finger.x, y: pan.shift.y + first.y - pan.finger.y });
-      else this.pan = { finger: first, shift: this.state.shift };
+      const { panStart } = this;
+      this.pinchStart = undefined;
+      if (panStart)
+        this.movePhotoTo({
+          x: panStart.shift.x + first.x - panStart.finger.x,
+          y: panStart.shift.y + first.y - panStart.finger.y,
+        });
+      else this.panStart = { finger: first, shift: this.state.shift };
     }
   }
 
   /** Moves the photo back if it doesn't cover the frame. */
   endGesture(): void {
-    this.pan = undefined;
-    this.pinch = undefined;
+    this.panStart = undefined;
+    this.pinchStart = undefined;
     this.movePhotoTo(this.state.shift);
   }
 

@@ -10,7 +10,7 @@ import { emit } from '../../../shell/events';
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { requestPermissions, openAppSettings } from '../../kit/phone/permissions';
 import { roundDecimal } from '../../kit/readings/decimals';
-import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { equalsCode, parseShortText } from '../../kit/readings/readings';
 import { parseErrorCode, hasSuccessStatus, loadSlotPhoto, uploadToClock } from '../clockServer';
 import { convertJpgToBin, toDataUri, getJpegInfo, resizeJpg } from './formats';
 
@@ -118,7 +118,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
       const err = await this.uploadPhoto(await photos.read(state.cropped));
       if (this.isOpen)
         this.toastAtTop(
-          equalsCode(err, 0) ? t('上传成功') : joinTexts(t('上传失败错误码'), ':', toShortText(err) ?? '--'),
+          equalsCode(err, 0) ? t('上传成功') : joinTexts(t('上传失败错误码'), ':', parseShortText(err) ?? '--'),
         );
     } catch (error) {
       if (this.isOpen)

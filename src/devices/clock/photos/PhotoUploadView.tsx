@@ -31,7 +31,7 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
         </View>
       </Card>
       {state.photoToCrop ? (
-        <Overlay visible onBack={cancelCropping}>
+        <Overlay visible onBackKey={cancelCropping}>
           <ImageCropper
             photo={state.photoToCrop}
             output={size}
@@ -44,7 +44,7 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
       <LoadingOverlay
         visible={state.kaiGuanZheZhao}
         text={t('SC100090')}
-        onBack={() => (state.kaiGuanZheZhao = false)}
+        onClose={() => (state.kaiGuanZheZhao = false)}
         closesOnTap
         // On a slow phone, a delayed overlay would only appear after the photo was converted.
         delay={0}

@@ -29,7 +29,7 @@ const toBigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shif
 const maxBlockLength = 65_535;
 
 /** Wraps data in the zlib format without compressing it. */
-function zlibStored(data: Uint8Array): Uint8Array {
+function wrapInZlib(data: Uint8Array): Uint8Array {
   const blocks: ArrayLike<number>[] = [];
   for (let offset = 0; offset < data.length; offset += maxBlockLength) {
     const block = data.subarray(offset, offset + maxBlockLength);
@@ -61,7 +61,7 @@ export function encodeRgb565ToPng(bytes: Uint8Array, { width, height }: Size): U
   return joinBytes([
     [137, 80, 78, 71, 13, 10, 26, 10],
     pngChunk('IHDR', [...toBigEndian(width), ...toBigEndian(height), 8, 2, 0, 0, 0]),
-    pngChunk('IDAT', zlibStored(scanlines)),
+    pngChunk('IDAT', wrapInZlib(scanlines)),
     pngChunk('IEND', []),
   ]);
 }

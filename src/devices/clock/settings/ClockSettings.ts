@@ -9,7 +9,7 @@ import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { upgradeFailureText, isUpToDate } from '../../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../../kit/firmware/Upgrade';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import {
   createOptionsRow,
   type SettingsRows,
@@ -62,7 +62,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     /** The firmware version that the clock reports. */
     guJianVersion: '',
   });
-  readonly binding = new DeviceBinding(this, this.device, { alertsOnFailure: { rename: true } });
+  readonly binding = new DeviceBinding(this, this.device, { networkErrorAlerts: { rename: true } });
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
@@ -79,7 +79,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     },
     otherTopicHandlers: {
       returnisonline: ({ isOnLine, version }) => {
-        if (isOnLine === true) this.state.guJianVersion = toShortText(version) ?? '';
+        if (isOnLine === true) this.state.guJianVersion = parseShortText(version) ?? '';
       },
       returnupdate: ({ update }) => this.onUpgradeResult(update),
     },
@@ -106,9 +106,9 @@ export class ClockSettings extends Screen<DeviceParams> {
 
   private sendSetting(setting: Setting, value: number) {
     if (!this.link.state.zaiXian) return this.toast(t('SC1000169'));
-    this.link.deviceLink.sendCommand(() => {
+    this.link.broker.sendWhenConnected(() => {
       this.showOverlay();
-      this.pendingSetting.markSent();
+      this.pendingSetting.expectConfirmation();
       this.link.publishValue(setting, value);
     });
   }
@@ -116,7 +116,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   /** Upgrades the firmware. */
   private guJianShengJi() {
     if (this.device.guJianDownLoadUrl) this.showOverlay();
-    this.upgrade.requestWifiUpgrade(this.link.deviceLink, this.device, { retry: () => this.guJianShengJi() });
+    this.upgrade.requestWifiUpgrade(this.link.broker, this.device, { retry: () => this.guJianShengJi() });
   }
 
   /**

@@ -62,7 +62,7 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
         selected={state.album?.effect}
         onChoice={effect => screen.setEffect(effect)}
         onClose={closeChoices}
-        onBack={closeChoices}
+        onBackKey={closeChoices}
       />
       <CustomModal
         danger
@@ -71,7 +71,7 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
         button1={t('取消')}
         button2={t('确认')}
         onCancel={closeDeleteDialog}
-        onBack={closeDeleteDialog}
+        onBackKey={closeDeleteDialog}
         onConfirm={() => screen.deletePhoto()}
       >
         {`${t('确认要删除设备上对应的照片吗')}?`}

@@ -29,7 +29,7 @@ export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
 export const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
   const { transfer, transport, fontIndex, fontState, fontSecond } = fonts.state;
   return (
-    <Overlay visible={transfer !== undefined} onBack={() => fonts.endTransfer()}>
+    <Overlay visible={transfer !== undefined} onBackKey={() => fonts.endTransfer()}>
       <View style={backdropStyle}>
         <View role="dialog" aria-label={t('WEATHER正在上传')} style={styles.box}>
           <Text style={styles.title}>{joinTexts(t('WEATHER正在上传'), `(${fontIndex + 1}/${fontFileCount})`)}</Text>

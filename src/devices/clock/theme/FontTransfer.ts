@@ -11,14 +11,14 @@ import { asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/r
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { ClockLink } from '../ClockLink';
 import { checkIpReachable, parseErrorCode, hasSuccessStatus, uploadToClock } from '../clockServer';
 
 /**
  * The font sizes of the files in a pack, in the order of their indexes. They depend on the photo format of the clock.
  */
-const fontSizes = { jpeg: [16, 20, 24, 32, 40, 60, 72], bin: [16, 20, 24, 32, 45, 60, 80] };
+const fontSizesByPhotoFormat = { jpeg: [16, 20, 24, 32, 40, 60, 72], bin: [16, 20, 24, 32, 45, 60, 80] };
 export const fontFileCount = 7;
 const lastFileIndex = fontFileCount - 1;
 
@@ -81,7 +81,7 @@ export class FontTransfer {
   constructor(
     private readonly screen: Screen,
     private readonly link: ClockLink,
-    private readonly photoFormat: keyof typeof fontSizes,
+    private readonly photoFormat: keyof typeof fontSizesByPhotoFormat,
     private readonly getIp: () => string,
   ) {}
 
@@ -133,7 +133,7 @@ export class FontTransfer {
   }
 
   private getFontFileUrl({ pack }: Transfer, index: number): string {
-    return `${pack.url}font${fontSizes[this.photoFormat][index]}.bin`;
+    return `${pack.url}font${fontSizesByPhotoFormat[this.photoFormat][index]}.bin`;
   }
 
   /** Downloads each file and uploads it to the clock. */
@@ -167,7 +167,7 @@ export class FontTransfer {
   /** Tells the clock to download all files by itself. */
   private uploadFonts(transfer: Transfer): void {
     this.state.transport = 'mqtt';
-    this.link.deviceLink.sendCommand(() => {
+    this.link.broker.sendWhenConnected(() => {
       if (this.state.transfer !== transfer) return;
       this.link.publishListEntry('font_all', this.getFontFileUrl(transfer, 0), 0);
     });
@@ -179,7 +179,13 @@ export class FontTransfer {
     if (!transfer) return;
     if (err !== 0 || equalsCode(state, fontStates.failed))
       return this.endTransfer(
-        joinTexts(t('SC1000351'), ':', `state=${toShortText(state) ?? '--'}`, ',', `err=${toShortText(err) ?? '--'}`),
+        joinTexts(
+          t('SC1000351'),
+          ':',
+          `state=${parseShortText(state) ?? '--'}`,
+          ',',
+          `err=${parseShortText(err) ?? '--'}`,
+        ),
       );
     const step = asOptionalNumber(state) ?? -1;
     const file = asOptionalNumber(index) ?? -1;

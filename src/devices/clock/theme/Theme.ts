@@ -45,7 +45,7 @@ export class Theme extends Screen<ClockSubpageParams> {
     subscriptions: { PROWT: 1, returnport: 1 },
     sendInitialQueries: () => {
       this.link.sendQueries('img', 'gif');
-      this.link.deviceLink.publish(`findport${this.link.mac}`, '{"method":"find"}');
+      this.link.broker.publish(`findport${this.link.mac}`, '{"method":"find"}');
     },
     needsData: () => !this.state.album,
     onAnyReport: () => this.link.busy.hide(),
@@ -65,7 +65,7 @@ export class Theme extends Screen<ClockSubpageParams> {
   });
   readonly speedEdit = new PendingEdit<'speed'>(this, {
     filter: (_, text) => text,
-    commit: (_, number) => this.setSpeed(number),
+    commit: (_, typedSpeed) => this.setSpeed(typedSpeed),
     onMissingNumber: () => this.toast(t('WEATHER播放速度校验')),
   });
   readonly fonts = new FontTransfer(this, this.link, this.usesJpeg ? 'jpeg' : 'bin', () => this.ip);
@@ -79,7 +79,7 @@ export class Theme extends Screen<ClockSubpageParams> {
       stopChecking();
     });
     this.fonts.open();
-    this.speedEdit.open();
+    this.speedEdit.sendWhenKeyboardCloses();
     this.link.open();
   }
 
@@ -113,8 +113,8 @@ export class Theme extends Screen<ClockSubpageParams> {
     setOptimistically(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
-  private setSpeed(number: string) {
-    const speed = Number(number);
+  private setSpeed(typedSpeed: string) {
+    const speed = Number(typedSpeed);
     if (!Number.isInteger(speed)) return this.toast(t('必须为整数'));
     if (speed < 1 || speed > 30) return this.toast(t('WEATHER播放速度校验'));
     setOptimistically(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));

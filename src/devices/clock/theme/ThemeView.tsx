@@ -78,7 +78,7 @@ const AnimationCard = observer(({ screen }: Props) => {
         selected={state.gifIndex}
         onChoice={slot => screen.setAnimation(slot)}
         onClose={close}
-        onBack={close}
+        onBackKey={close}
       />
     </Card>
   );
@@ -99,7 +99,7 @@ const AnimationEditor = observer(({ screen }: Props) => {
     }
   };
   return (
-    <Overlay visible={screen.state.gifExpand} onBack={close}>
+    <Overlay visible={screen.state.gifExpand} onBackKey={close}>
       <View role="dialog" aria-label={t('WEATHER上传GIF')} style={styles.editor}>
         <HeaderBand title={t('WEATHER上传GIF')} left={<BackArrow onPress={close} />} />
         <WebPage

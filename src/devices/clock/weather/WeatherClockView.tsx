@@ -65,12 +65,12 @@ function WeatherClockView({ screen }: Props) {
         selected={zones.find(({ label }) => label === state.utc)?.value}
         onChoice={index => screen.setTimezone(index)}
         onClose={closeTimezones}
-        onBack={closeTimezones}
+        onBackKey={closeTimezones}
       />
       <LoadingOverlay
         visible={link.busy.state.kaiGuanZheZhao || (zaiXian && !state.init)}
         text={t('SC100090')}
-        onBack={state.init ? () => link.busy.stopWaiting() : undefined}
+        onClose={state.init ? () => link.busy.stopWaiting() : undefined}
       />
     </View>
   );

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls } from '../../../testing/mocks';
 import {
@@ -164,7 +164,7 @@ test('shows one alert and rolls back all controls if several commands are lost',
   const panel = openPanel(slaveRow(1), slaveRow(2, bigModel));
   panel.tap('ON');
   const rollbacks: (() => void)[] = [];
-  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(rollbacks.unshift(currentRollback()!)));
+  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(rollbacks.unshift(getRollbackOfCurrentCommand()!)));
   panel.tap('OFF');
   panel.enterNumber('I-SET', '1');
   panel.selectOption('Power-on Status', 1);
@@ -184,7 +184,7 @@ test('a command for one slave that is lost after the user has chosen another one
   panel.tap('ON');
   panel.enterNumber('V-SET', '14');
   let rollBack: (() => void) | undefined;
-  vi.mocked(mqttClient.publish).mockImplementationOnce(() => Boolean((rollBack = currentRollback())));
+  vi.mocked(mqttClient.publish).mockImplementationOnce(() => Boolean((rollBack = getRollbackOfCurrentCommand())));
   panel.tap('OFF');
   panel.chooseSlave(1);
   expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([['OFF'], '14.00V']);
@@ -211,9 +211,9 @@ test('shows a sent value only until the master reports another one, except for l
   await advanceTime(4000);
   // Slave 1 reports a rounding error. The output of slave 2 is off, because the slave itself is switched off.
   sendSlaves(slaveRow(1, { 7: 0, 16: 499, 17: 1500 }), slave2, [3]);
-  const isAnswerPending = vi.spyOn(mqttClient, 'isAnswerPending', 'get').mockReturnValue(true);
+  const hasUnacknowledgedMessages = vi.spyOn(mqttClient, 'hasUnacknowledgedMessages', 'get').mockReturnValue(true);
   sendSlaves(slave1, slave2, [3]);
-  isAnswerPending.mockReturnValue(false);
+  hasUnacknowledgedMessages.mockReturnValue(false);
   expect(shownValues()).toEqual(['OFF', '05.00V', '1.500A']);
   sendSlaves(slave1, slave2, [3]);
   expect(shownValues()).toEqual(['--.--V', '--.--A']);

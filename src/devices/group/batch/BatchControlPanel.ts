@@ -29,14 +29,14 @@ export type SendGroupCommand = (method: string, param: number[]) => boolean;
 
 /** A number that the user has entered, with the unit on the keypad and the units of the slaves at that time. */
 interface Entry {
-  number: string;
+  numberText: string;
   unit: string;
   units: Units;
 }
 
-function toRawValue(targetUnits: Units, register: EditableRegister, { number, unit, units }: Entry): number {
-  if (isTemperatureRegister(register)) return convertRawValue(Number(number), register, units, targetUnits);
-  return toRawRegisterValue(targetUnits, register, number, unit)!;
+function toRawValue(targetUnits: Units, register: EditableRegister, { numberText, unit, units }: Entry): number {
+  if (isTemperatureRegister(register)) return convertRawValue(Number(numberText), register, units, targetUnits);
+  return toRawRegisterValue(targetUnits, register, numberText, unit)!;
 }
 
 /** The longest delay to expect until the master's list shows the effect of a command, in ms. */
@@ -105,7 +105,7 @@ export class BatchControlPanel {
     const { chosen } = this.choice.state;
     const recipients = records.filter(({ id, on }) => on !== 0 && (!chosen || id === chosen.id));
     // Over a slow connection, the list may be older than the last command until the broker has acknowledged that.
-    const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.isAnswerPending;
+    const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.hasUnacknowledgedMessages;
     if (!isListOutdated) recipients.forEach(record => this.clearDisprovedValues(record));
   }
 
@@ -180,8 +180,8 @@ export class BatchControlPanel {
     if (!entry) return '--.--';
     // The unit next to the value is that of the slave that is chosen now, so convert the value.
     if (isTemperatureRegister(register)) return String(toRawValue(this.choice.units, register, entry));
-    if (!showsAsReading) return entry.number;
-    if (registers[register].unit === 'V') return formatVoltage(entry.number);
+    if (!showsAsReading) return entry.numberText;
+    if (registers[register].unit === 'V') return formatVoltage(entry.numberText);
     return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, register, entry) }, register);
   }
 
@@ -193,11 +193,11 @@ export class BatchControlPanel {
       title: row.label,
       unit: this.getUnit(row),
       allowNegative: false,
-      validate: number => {
-        if (number === undefined) this.screen.toastAtTop(t('值不能为空'));
-        return number !== undefined;
+      validate: numberText => {
+        if (numberText === undefined) this.screen.toastAtTop(t('值不能为空'));
+        return numberText !== undefined;
       },
-      send: (number, { unit }) => this.handleConfirm(row, { number, unit, units }),
+      send: (numberText, { unit }) => this.handleConfirm(row, { numberText, unit, units }),
     });
   }
 

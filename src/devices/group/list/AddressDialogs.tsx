@@ -92,7 +92,7 @@ interface DialogBoxProps {
 }
 
 const DialogBox = ({ title, onClose, onBack, buttons, children }: DialogBoxProps) => (
-  <DialogFrame visible title={title} onPressOutside={onClose} onBack={onBack ?? onClose}>
+  <DialogFrame visible title={title} onClose={onClose} onBackKey={onBack ?? onClose}>
     <DialogContent style={styles.body}>{children}</DialogContent>
     {buttons ? <DialogButtons {...buttons} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (

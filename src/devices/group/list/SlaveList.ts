@@ -8,7 +8,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { alertIfLost } from '../../kit/link/alertIfLost';
 import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
-import { hasJustChanged, setOptimistically } from '../../kit/link/setOptimistically';
+import { isTapForOldValue, setOptimistically } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { getRegisterDecimals } from '../../kit/readings/registers';
 import { createDeviceSettingsParams } from '../../kit/settings/params';
@@ -155,7 +155,7 @@ export class SlaveList extends Screen<DeviceParams> {
   toggleDevice({ id, state }: Slave): void {
     const { turnOn } = state;
     if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
-    if (hasJustChanged(state, 'turnOn')) return;
+    if (isTapForOldValue(state, 'turnOn')) return;
     // An unknown state is sent back unchanged.
     const newValue = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));

@@ -180,7 +180,7 @@ const ClearAlarmDialog = observer(({ screen }: Props) => {
       button1={t('取消')}
       button2={t('确认')}
       onCancel={cancel}
-      onBack={cancel}
+      onBackKey={cancel}
       onConfirm={() => screen.qingChuBaoJingMa()}
     >
       {`${t('确认要清除报警码吗')}?`}

@@ -46,7 +46,7 @@ const waitForAnswers = () => new Promise(resolve => setTimeout(resolve));
 
 test('loads the number of shares when the screen opens and when the share list closes', async () => {
   const { requests, binding } = openPage({ [sharesPath]: { result: [{}, {}] } });
-  binding.open();
+  binding.loadShareCount();
   await waitForAnswers();
   expect(binding.state.fenXiangRenShu).toBe(2);
   emit('refSheBeiFenXiangToRen');
@@ -55,7 +55,7 @@ test('loads the number of shares when the screen opens and when the share list c
 
 test('never requests the shares of a device that another account owns', () => {
   const { requests, binding } = openPage({}, true);
-  binding.open();
+  binding.loadShareCount();
   emit('refSheBeiFenXiangToRen');
   expect(requests).toEqual([]);
 });

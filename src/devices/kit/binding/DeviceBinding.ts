@@ -27,7 +27,7 @@ export class DeviceBinding {
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     private readonly options: {
       /** Whether to show an alert if the back end doesn't respond to a rename, or to the request for the shares. */
-      alertsOnFailure?: { rename?: boolean; shares?: boolean };
+      networkErrorAlerts?: { rename?: boolean; shares?: boolean };
       /** Runs after the device was deleted and its screen has closed. */
       onRemoved?: () => void;
     } = {},
@@ -50,7 +50,7 @@ export class DeviceBinding {
   }
 
   /** Call this when the screen opens. Loads the number of shares, now and whenever the user has changed them. */
-  open(): void {
+  loadShareCount(): void {
     if (this.isShare) return;
     void this.getSheBeiFenXiangToRen();
     this.screen.listen('refSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
@@ -64,7 +64,10 @@ export class DeviceBinding {
   /** Loads the number of accounts that the device is shared with. */
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
-    const endpoint = { ...deviceEndpoints.getDeviceShareUsers, alertOnFailure: this.options.alertsOnFailure?.shares };
+    const endpoint = {
+      ...deviceEndpoints.getDeviceShareUsers,
+      networkErrorAlert: this.options.networkErrorAlerts?.shares,
+    };
     const answer = await this.screen.loadOrShowError(endpoint, { businessId });
     if (answer) this.state.fenXiangRenShu = parseRecords(answer.result, {}).length;
   }
@@ -86,7 +89,7 @@ export class DeviceBinding {
       this.screen,
       this.device.businessId,
       nickName,
-      this.options.alertsOnFailure?.rename,
+      this.options.networkErrorAlerts?.rename,
     );
     state.rejectedName = isAccepted ? undefined : nickName;
   }

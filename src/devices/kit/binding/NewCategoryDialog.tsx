@@ -33,7 +33,7 @@ export const NewCategoryDialog = observer(({ category, title, hint, buttonText }
       title={title}
       buttonAlone={buttonText}
       onConfirm={createCategory}
-      onPressOutside={() => (state.tianJiaXinFenLei = false)}
+      onClose={() => (state.tianJiaXinFenLei = false)}
     >
       {/* The hint is a label above the field, where it can wrap. A placeholder would be cut off on narrow phones. */}
       <Field

@@ -6,7 +6,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { CustomModal, type CustomModalProps } from '../../../widgets/overlay/dialogs';
 import type { DeviceBinding } from './DeviceBinding';
 
-interface NameDialogProps extends Pick<CustomModalProps, 'visible' | 'title' | 'onConfirm' | 'onPressOutside'> {
+interface NameDialogProps extends Pick<CustomModalProps, 'visible' | 'title' | 'onConfirm' | 'onClose'> {
   label?: string;
   name: string;
   onChange: (name: string) => void;
@@ -41,6 +41,6 @@ export const RenameDialog = observer(({ binding, inSettings }: { binding: Device
     name={binding.editedName}
     onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(forbiddenCharacters, ''))}
     onConfirm={() => binding.xiuGaiNickName()}
-    onPressOutside={() => (binding.state.isShowUpdateName = false)}
+    onClose={() => (binding.state.isShowUpdateName = false)}
   />
 ));

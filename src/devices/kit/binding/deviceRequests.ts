@@ -10,12 +10,12 @@ export const deviceEndpoints = {
   getDeviceShareUsers: {
     path: '/api/userDevice/getDeviceShareUsers',
     params: ['businessId'],
-    signInExpiryField: 'never',
+    signInExpiryField: 'none',
   },
   updateUserDeviceName: {
     path: '/api/userDevice/updateUserDeviceName',
     params: ['businessId', 'nickName'],
-    signInExpiryField: 'never',
+    signInExpiryField: 'none',
   },
   deleteUserDevice: { path: '/api/userDevice/deleteUserDevice', params: ['businessId'] },
 } satisfies Record<string, Endpoint>;
@@ -33,7 +33,7 @@ export async function renameDevice(
   screen: Screen,
   businessId: string,
   nickName: string,
-  alertOnFailure?: boolean,
+  networkErrorAlert?: boolean,
 ): Promise<boolean> {
   const requestedAt = performance.now();
   const applyAnswer = ({ success }: ApiResult) => {
@@ -43,7 +43,7 @@ export async function renameDevice(
     }
     reloadDeviceList();
   };
-  const endpoint = { ...deviceEndpoints.updateUserDeviceName, alertOnFailure };
+  const endpoint = { ...deviceEndpoints.updateUserDeviceName, networkErrorAlert };
   const answer = await screen.sendRequest(endpoint, { businessId, nickName }, applyAnswer);
   if (answer) applyAnswer(answer);
   return screen.showResult(endpoint, answer);

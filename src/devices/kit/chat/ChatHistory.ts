@@ -12,7 +12,7 @@ import { type Endpoint, request } from '../../../shell/backEnd/rest';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
-import { parseMessage } from '../link/DeviceLink';
+import { parseMessage } from '../link/BrokerLink';
 
 /**
  * `own` and `received` are messages. The other two are lines that show a time: when a read receipt arrived, and when
@@ -60,7 +60,7 @@ const isSameMessage = (a: ChatEntry, b: ChatEntry | undefined) =>
 export const pairingQuery: Endpoint = {
   path: '/api/deviceRelevance/getReleUserPhoneList',
   query: ['userDeviceMac'],
-  signInExpiryField: 'never',
+  signInExpiryField: 'none',
 };
 
 /** Returns the entries to append to `list`. */

@@ -87,7 +87,7 @@ export class DataGroupForm {
     this.busy = new BusyOverlay(screen);
     // The query may have to wait for a reconnect. It then asks for the group that is selected by that time.
     this.replies = new ReplyMatcher(screen, () =>
-      this.link.sendCommand(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),
+      this.link.sendWhenConnected(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
     this.link = new SubpageLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
@@ -201,7 +201,7 @@ export class DataGroupForm {
     const { values, reported } = this.state.draft;
     this.cancelPendingWrite?.();
     this.submission = { record: Object.values(values), previousRecord: Object.values(reported) };
-    if (this.isLoaded) this.busy.showThenSendCommand(this.link, () => this.replies.queryUntilAnswered());
+    if (this.isLoaded) this.busy.showThenSend(this.link, () => this.replies.queryUntilAnswered());
     else this.finishSubmit(false);
   }
 
@@ -250,7 +250,7 @@ export class DataGroupForm {
       for (const command of options.formatCommands(group, record)) this.publishToDevice('write', command);
       this.publishToDevice('read', options.formatQuery(group));
     };
-    alertIfLost(() => draft.sendChanges(() => this.busy.showThenSendCommand(this.link, sendCommands)));
+    alertIfLost(() => draft.sendChanges(() => this.busy.showThenSend(this.link, sendCommands)));
   }
 
   private finishSubmit(isSuccess: boolean): void {

@@ -5,7 +5,7 @@ import {
   getRegisterDecimals,
   isTemperatureRegister,
   createRegisterKeypad,
-  getRegisterValue,
+  getScaledValue,
   registers,
   formatRegister,
   type SupplyValues,
@@ -39,7 +39,7 @@ export function parseGroup(record: GroupRecord, units: SupplyValues | undefined)
 }
 
 export const formatGroupField = (group: SupplyValues, field: EditableField): string =>
-  registers[field].unit === 'V' ? formatVoltage(getRegisterValue(group, field)) : formatRegister(group, field);
+  registers[field].unit === 'V' ? formatVoltage(getScaledValue(group, field)) : formatRegister(group, field);
 
 export const groupFieldUnit = (group: SupplyValues, field: GroupField): string => getRegisterUnit(group, field) || '--';
 

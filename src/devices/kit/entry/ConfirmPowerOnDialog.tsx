@@ -18,7 +18,7 @@ export const ConfirmPowerOnDialog = observer(({ powerOn }: { powerOn: PowerOnSet
       title={t('SC1000165')}
       buttonAlone={t('SC100057')}
       onConfirm={() => powerOn.confirm()}
-      onPressOutside={close}
+      onClose={close}
     >
       <Text onPress={close} style={styles.text}>
         {t('SC1000166')}

@@ -1,7 +1,7 @@
 import { reaction } from 'mobx';
 import { expect, test } from 'vitest';
 
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { Draft } from './Draft';
 
 test('reports do not overwrite what the user has changed, but update everything else', () => {
@@ -28,7 +28,7 @@ test('reports do not overwrite what the user has changed, but update everything 
 test('after sending, shows the changes until the next report, or until they are sent again if the command was lost', () => {
   const draft = new Draft({ start: '22', end: '26' });
   let loseCommand!: () => void;
-  const sendCommand = () => (loseCommand = currentRollback()!);
+  const sendCommand = () => (loseCommand = getRollbackOfCurrentCommand()!);
   draft.changeSettings({ start: '20' });
   draft.sendChanges(sendCommand);
   expect(draft.values.start).toBe('20');

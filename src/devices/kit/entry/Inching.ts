@@ -2,7 +2,7 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { BusyOverlay } from '../link/BusyOverlay';
-import type { DeviceLink } from '../link/DeviceLink';
+import type { BrokerLink } from '../link/BrokerLink';
 import { parseNumber } from '../readings/parseNumber';
 import { Draft } from './Draft';
 import { clampIntegerText } from './numberText';
@@ -86,13 +86,13 @@ export class Inching {
   }
 
   /** Closes the dialog and sends the setting. An invalid hold time or 0 is refused, unless inching is off. */
-  save(link: DeviceLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
+  save(link: BrokerLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
     if (Number.isNaN(seconds) || (seconds === 0 && !isOff)) return this.refuseHoldTime();
     this.close();
     busy.caoZuoZhongEnable();
-    link.sendCommand(() => {
+    link.sendWhenConnected(() => {
       this.waitUntilStored(busy, mode * seconds);
       send(mode, seconds);
     });
@@ -102,7 +102,7 @@ export class Inching {
   protected waitUntilStored(busy: BusyOverlay, sentSeconds: number): void {
     this.sentSeconds = sentSeconds;
     busy.caoZuoZhongEnable();
-    busy.hideOnlyIf(() => this.sentSeconds === undefined);
+    busy.keepUntil(() => this.sentSeconds === undefined);
   }
 
   /** The dialog stays open if it shows the hold time, so that the user can correct it. */

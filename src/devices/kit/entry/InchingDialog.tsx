@@ -36,7 +36,7 @@ export const InchingDialog = ({
   onClose,
   ...modal
 }: InchingDialogProps) => (
-  <CustomModal {...modal} buttonAlone={t('SC1000139')} onPressOutside={onClose}>
+  <CustomModal {...modal} buttonAlone={t('SC1000139')} onClose={onClose}>
     {on === undefined ? (
       <LoadingSetting />
     ) : (

@@ -10,12 +10,12 @@ export interface KeypadRequest extends KeypadOptions {
   /** Includes `min` and `max`. An entry outside is not sent, and `errorText` appears as a toast. */
   range?: { min: number; max: number; errorText: string };
   /**
-   * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `number` is `undefined` if the
-   * entry has no digits.
+   * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `numberText` is `undefined`
+   * if the entry has no digits.
    */
-  validate?: (number: string | undefined) => boolean;
+  validate?: (numberText: string | undefined) => boolean;
   /** Sends the number. `entry.typed` is the unchanged text, for commands that contain it in quotes. */
-  send(number: string, entry: { typed: string; unit: string }): void;
+  send(numberText: string, entry: { typed: string; unit: string }): void;
 }
 
 export class Keypad {
@@ -51,14 +51,14 @@ export class Keypad {
     // If there are two units, the user has chosen the one of the number.
     if (presentRequest && !request.units && refuseOutdatedUnit(this.screen, request.unit, presentRequest.unit))
       return this.show({ ...presentRequest, value: '' });
-    const number = formatNumberForCommand(typed);
-    if (request.validate?.(number) === false) return;
+    const numberText = formatNumberForCommand(typed);
+    if (request.validate?.(numberText) === false) return;
     this.close();
-    if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
+    if (numberText === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     const { range } = request;
-    const isOutOfRange = range && (Number(number) < range.min || Number(number) > range.max);
+    const isOutOfRange = range && (Number(numberText) < range.min || Number(numberText) > range.max);
     if (isOutOfRange) return this.screen.toast(range.errorText);
-    request.send(number, { typed, unit: unit ?? request.unit ?? '' });
+    request.send(numberText, { typed, unit: unit ?? request.unit ?? '' });
   }
 
   /** Discards an entry with more digits than the keypad allows. */

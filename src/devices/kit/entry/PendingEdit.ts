@@ -58,7 +58,7 @@ export class PendingEdit<Key extends string = string> {
       /** Returns the text that the field shows after a change. */
       filter(key: Key, text: string): string | RejectedText;
       /** Sends the number, which has the decimals that were typed. */
-      commit(key: Key, number: string): void;
+      commit(key: Key, numberText: string): void;
       /** Returns the present unit of a field. A number is not sent if this has changed since the user started to edit. */
       getUnit?(key: Key): string;
       /** Runs instead of `commit` if the text contains no number, for example to show a message. */
@@ -66,8 +66,8 @@ export class PendingEdit<Key extends string = string> {
     },
   ) {}
 
-  /** Call this when the screen opens. */
-  open(): void {
+  /** Call this when the screen opens. The text is also sent when the screen closes. */
+  sendWhenKeyboardCloses(): void {
     this.screen.addCleanup(keyboard.onHidden(() => this.keyboardDidHideHandler()));
     this.screen.beforeClose(() => this.commit());
   }
@@ -142,9 +142,9 @@ export class PendingEdit<Key extends string = string> {
     if (!key) return;
     this.discard(key);
     if (!this.isTyped || refuseOutdatedUnit(this.screen, this.typedUnit, this.handlers.getUnit?.(key))) return;
-    const number = formatNumberForCommand(text);
-    if (number === undefined) return this.handlers.onMissingNumber?.();
-    // Alert here, because `DeviceLink` only does so during a tap, and the keyboard may also close without one.
-    alertIfLost(() => this.handlers.commit(key, number));
+    const numberText = formatNumberForCommand(text);
+    if (numberText === undefined) return this.handlers.onMissingNumber?.();
+    // Alert here, because `BrokerLink` only does so during a tap, and the keyboard may also close without one.
+    alertIfLost(() => this.handlers.commit(key, numberText));
   }
 }

@@ -38,7 +38,7 @@ export class PowerOnSetting {
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
     const getStatus = this.getReportedStatus ?? (() => this.state.shangDianStatus);
-    this.screen.busy.hideOnlyIf(() => getStatus() === shangDianUpdateStatus);
+    this.screen.busy.keepUntil(() => getStatus() === shangDianUpdateStatus);
     this.screen.delayCommand(100, () => alertIfLost(() => this.upShangDianStatus(shangDianUpdateStatus)));
   }
 }

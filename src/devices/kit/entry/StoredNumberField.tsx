@@ -34,9 +34,9 @@ export function StoredNumberField<Value extends number | ''>(props: Props<Value>
       value={currentDraft?.text ?? String(value)}
       onChangeText={typed => {
         const text = decimalTextFilter(typed, format);
-        const number = formatNumberForCommand(text);
+        const numberText = formatNumberForCommand(text);
         const previousValue = currentDraft ? currentDraft.previousValue : value;
-        const storedValue = number === undefined ? previousValue : Number(number);
+        const storedValue = numberText === undefined ? previousValue : Number(numberText);
         setDraft({ text, storedValue, previousValue });
         onEdit(storedValue);
       }}

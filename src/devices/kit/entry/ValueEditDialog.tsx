@@ -23,8 +23,8 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
       title={joinTexts(title, name)}
       buttonAlone={t('SC1000320')}
       onConfirm={() => edit.submit()}
-      onPressOutside={() => edit.close()}
-      onBack={() => edit.close()}
+      onClose={() => edit.close()}
+      onBackKey={() => edit.close()}
     >
       <Text style={styles.name}>{joinTexts(name, ': ')}</Text>
       <View style={styles.row}>

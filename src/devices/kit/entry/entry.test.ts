@@ -60,7 +60,7 @@ test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: 
       title: 'Set',
       value: '--',
       range,
-      send: (number, entry) => sent.push(number, entry.typed),
+      send: (numberText, entry) => sent.push(numberText, entry.typed),
       ...requestOptions,
     });
     expect(keypad.state.request?.value).toBe('');
@@ -75,10 +75,10 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
     filter: (_, text) => decimalTextFilter(text, { decimals: 1 }),
-    commit: (key, number) => sent.push(`${key} ${number}`),
+    commit: (key, numberText) => sent.push(`${key} ${numberText}`),
     onMissingNumber: () => sent.push('missing'),
   });
-  edit.open();
+  edit.sendWhenKeyboardCloses();
   edit.startEditing('start', '0.5');
   edit.changeText('start', '1');
   edit.startEditing('stop', undefined);
@@ -116,10 +116,10 @@ test('a number in an old unit is not sent, unless the user has cleared the field
   let unit = '℉';
   const edit = new PendingEdit(page, {
     filter: (_key, text) => text,
-    commit: (_key, number) => sent.push(number),
+    commit: (_key, numberText) => sent.push(numberText),
     getUnit: () => unit,
   });
-  edit.open();
+  edit.sendWhenKeyboardCloses();
   for (const texts of [['77'], ['77', '7', '', '2', '25']]) {
     unit = '℉';
     edit.startEditing('setPoint', '71.6');
@@ -146,9 +146,9 @@ test.each<[what: string, keys: string, pace: number, shown: string, sent?: strin
   const sent: string[] = [];
   const edit = new PendingEdit(page, {
     filter: (_key, text) => (text && (Number(text) > 110 || Number(text) < 5) ? { restoredText: '21' } : text),
-    commit: (_key, number) => sent.push(number),
+    commit: (_key, numberText) => sent.push(numberText),
   });
-  edit.open();
+  edit.sendWhenKeyboardCloses();
   edit.startEditing('setPoint', '21');
   let isSelected = true;
   for (const key of keys) {

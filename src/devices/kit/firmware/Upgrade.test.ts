@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { DeviceLink } from '../link/DeviceLink';
+import { BrokerLink } from '../link/BrokerLink';
 import { compareVersions } from './firmware';
 import { Upgrade } from './Upgrade';
 
@@ -26,7 +26,7 @@ function startUpgrade(version: string) {
     queryVersion: () => void device.queryCount++,
   };
   const upgrade = new Upgrade(page, firmware, 300_000);
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {} });
+  const link = new BrokerLink(page, { connectQjMqtt() {}, reportHandlers: {} });
   upgrade.requestWifiUpgrade(link, { macAddress: 'M', guJianDownLoadUrl: 'http://f' }, { overlay: true });
   return { upgrade, device, broker, link };
 }

@@ -12,7 +12,7 @@ import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import type { DeviceRecord } from '../../record';
-import type { DeviceLink } from '../link/DeviceLink';
+import type { BrokerLink } from '../link/BrokerLink';
 import { parseNumber } from '../readings/parseNumber';
 import { equalsCode } from '../readings/readings';
 import {
@@ -79,7 +79,7 @@ export interface WifiUpgradeOptions {
   overlay?: boolean | string;
   /** Runs just before the command is sent. */
   onSend?: () => void;
-  /** Runs instead of the command if the phone had to reconnect to the broker first. See `DeviceLink.sendCommand`. */
+  /** Runs instead of the command if the phone had to reconnect to the broker first. See `BrokerLink.sendWhenConnected`. */
   retry?: () => void;
 }
 
@@ -115,12 +115,12 @@ export class Upgrade {
 
   /** Upgrades the Wi-Fi module of a device. */
   requestWifiUpgrade(
-    link: DeviceLink,
+    link: BrokerLink,
     { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
     { formatCommand = wifiUpgradeCommand, overlay, onSend, retry }: WifiUpgradeOptions = {},
   ): void {
     if (!url) return this.screen.toast(upgradeFailureText(undefined));
-    link.sendCommand(() => {
+    link.sendWhenConnected(() => {
       // Send the command only once if the user has requested several upgrades while disconnected.
       if (this.state.isInProgress) return;
       onSend?.();

@@ -4,7 +4,7 @@ import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { escapeJson } from '../../../shell/backEnd/rest';
 import { parseNumber } from '../readings/parseNumber';
-import { toShortText } from '../readings/readings';
+import { parseShortText } from '../readings/readings';
 
 /** Returns the numbers of a version such as "V1.2.10" or "1.2.10". `undefined` for any other text. */
 const parseVersion = (version: string): number[] | undefined =>
@@ -61,14 +61,14 @@ export function productUpgradeCommand(
 ): string | undefined {
   if (!mac || !url || url === '--' || !modelCode || typeof latest !== 'string') return undefined;
   // Both numbers are sent without quotes. The version keeps its leading zeros.
-  const numbers = [toShortText(modelCode) ?? '', toVersionDigits(latest)];
+  const numbers = [parseShortText(modelCode) ?? '', toVersionDigits(latest)];
   if (!numbers.every(digits => /^\d+$/.test(digits))) return undefined;
   return `{"method":"download","MAC":"${mac}","codeurl":"${escapeJson(url)}","param":[${numbers.join(',')}]}`;
 }
 
 /** Whether an upgrade report means a failure: `err` is not 0, or is missing. */
 export const isFailureReport = (report: Report): boolean => parseNumber(report.err) !== 0;
-export const upgradeFailureText = (error: unknown): string => joinTexts(t('SC1000162'), toShortText(error) ?? '--');
+export const upgradeFailureText = (error: unknown): string => joinTexts(t('SC1000162'), parseShortText(error) ?? '--');
 
 /** The result of a Wi-Fi module's upgrade as text. 2 means success, everything else is an error code. */
 export const wifiUpgradeResultText = (code: unknown): string =>

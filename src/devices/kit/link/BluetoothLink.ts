@@ -8,7 +8,7 @@ import { runAfter, startTimeout, waitForever, delayCommand, startTimerWithCleanu
 import type { BleModule, ServiceMap } from '../../../shell/links/BleModule';
 import type { Peripheral } from '../../../shell/links/BleCentral';
 import { asError } from '../../../shell/errors';
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
 
@@ -153,7 +153,7 @@ export class BluetoothLink {
    * another screen is.
    */
   async write(text?: string): Promise<boolean> {
-    const rollBack = currentRollback();
+    const rollBack = getRollbackOfCurrentCommand();
     const isOwnConnection = this.id === this.module.peripheralId;
     const isWritten =
       isOwnConnection &&

@@ -2,16 +2,16 @@
 import type { Screen } from '../../../navigation/Screen';
 import { type LanFamily, LanLink } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
-import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { BrokerLink, type BrokerLinkOptions } from './BrokerLink';
 
-interface BrokerAndLanLinkOptions extends DeviceLinkOptions {
+interface BrokerAndLanLinkOptions extends BrokerLinkOptions {
   macAddress: string;
   lan: LanFamily;
   /** Runs for each status that arrives in a datagram. */
   onLanReport: (status: Report) => void;
 }
 
-export class BrokerAndLanLink extends DeviceLink {
+export class BrokerAndLanLink extends BrokerLink {
   readonly lan: LanLink;
 
   /** `connectQjMqtt` must subscribe to "returnport" and send `lan.formatFindPortQuery()` to "findport". */

@@ -40,7 +40,7 @@ test('ignores reports that do not confirm the command, but only until the overla
   const busy = new BusyOverlay(page);
   let isStored = false;
   busy.caoZuoZhongEnable();
-  busy.hideOnlyIf(() => isStored);
+  busy.keepUntil(() => isStored);
   busy.hide();
   expect(busy.state.kaiGuanZheZhao).toBe(true);
   isStored = true;
@@ -55,10 +55,10 @@ test('ignores reports that do not confirm the command, but only until the overla
   ];
   for (const end of endings) {
     busy.caoZuoZhongEnable();
-    busy.hideOnlyIf(() => isStored);
+    busy.keepUntil(() => isStored);
     end();
     expect(busy.state.kaiGuanZheZhao).toBe(false);
-    busy.hideOnlyIf(() => isStored);
+    busy.keepUntil(() => isStored);
     busy.caoZuoZhongEnable();
     busy.hide();
     expect(busy.state.kaiGuanZheZhao).toBe(false);

@@ -2,7 +2,7 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
 import { emit } from '../../../shell/events';
-import type { DeviceLink } from './DeviceLink';
+import type { BrokerLink } from './BrokerLink';
 import { showTimeout } from './setOptimistically';
 
 /** How long the overlay waits for the device's reply, in ms. */
@@ -63,17 +63,17 @@ export class BusyOverlay {
    * Shows the overlay at once and sends the command. If the command has to wait for the broker, the overlay's ten
    * seconds start again when it is sent. Use this for commands that must not be sent twice.
    */
-  showThenSendCommand(link: Pick<DeviceLink, 'sendCommand'>, send: () => void): void {
+  showThenSend(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
     this.caoZuoZhongEnable();
-    link.sendCommand(send, () => this.showThenSendCommand(link, send));
+    link.sendWhenConnected(send, () => this.showThenSend(link, send));
   }
 
   /**
-   * Shows the overlay only when the command is sent. Use this for values that the user may change again while the
+   * Sends the command, and shows the overlay from then on. Use this for values that the user may change again while the
    * broker is disconnected.
    */
-  showWhenCommandIsSent(link: Pick<DeviceLink, 'sendCommand'>, send: () => void): void {
-    link.sendCommand(() => {
+  sendWithOverlay(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
+    link.sendWhenConnected(() => {
       this.caoZuoZhongEnable();
       send();
     });
@@ -108,8 +108,13 @@ export class BusyOverlay {
    * Makes the present overlay ignore reports until `isConfirmed` returns true. Otherwise, if the device misses the command, an
    * unrelated report hides the overlay, and the user believes that the setting is stored. Call it after showing the overlay.
    */
-  hideOnlyIf(isConfirmed: () => boolean): void {
+  keepUntil(isConfirmed: () => boolean): void {
     if (this.state.kaiGuanZheZhao) this.isConfirmed = isConfirmed;
+  }
+
+  /** Cancels `keepUntil`, so that the next report hides the overlay, whatever its values are. */
+  acceptAnyReport(): void {
+    this.isConfirmed = undefined;
   }
 
   /** Call this for each report, after its values were applied. */

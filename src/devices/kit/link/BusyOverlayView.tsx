@@ -15,7 +15,7 @@ interface LoadingOverlayProps {
   visible: boolean;
   text: string;
   /** Runs when the user closes the overlay. Without it, the user can't close the overlay. */
-  onBack?: () => void;
+  onClose?: () => void;
   /** A tap anywhere closes the overlay. */
   closesOnTap?: boolean;
   /**
@@ -25,15 +25,15 @@ interface LoadingOverlayProps {
   delay?: number;
 }
 
-export const LoadingOverlay = ({ visible, text, onBack, closesOnTap, delay = 250 }: LoadingOverlayProps) => (
-  <Overlay visible={visible} layer="waiting" onBack={onBack}>
+export const LoadingOverlay = ({ visible, text, onClose, closesOnTap, delay = 250 }: LoadingOverlayProps) => (
+  <Overlay visible={visible} layer="waiting" onBackKey={onClose}>
     <DelayedFadeIn delay={delay} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
         <ActivityIndicator size={44} color={colors.card} />
         <Text style={styles.text}>{text}</Text>
-        {onBack ? <CloseButton onPress={onBack} testID="busy-close" /> : null}
+        {onClose ? <CloseButton onPress={onClose} testID="busy-close" /> : null}
       </View>
-      {closesOnTap ? <Pressable aria-hidden tabIndex={-1} onPress={onBack} style={StyleSheet.absoluteFill} /> : null}
+      {closesOnTap ? <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={StyleSheet.absoluteFill} /> : null}
     </DelayedFadeIn>
   </Overlay>
 );
@@ -45,7 +45,7 @@ export const BusyOverlayView = observer(({ busy, notDismissible }: { busy: BusyO
     <LoadingOverlay
       visible={kaiGuanZheZhao && lastSwitched !== 'now'}
       text={t('SC100090')}
-      onBack={notDismissible ? undefined : () => busy.stopWaiting()}
+      onClose={notDismissible ? undefined : () => busy.stopWaiting()}
       delay={lastSwitched ? 0 : undefined}
     />
   );
@@ -55,7 +55,7 @@ export const UpgradeOverlay = observer(({ upgrade }: { upgrade: Upgrade }) => (
   <LoadingOverlay
     visible={upgrade.state.isShengJiVisable}
     text={upgrade.state.shengJiTiShi}
-    onBack={upgrade.state.dismissOverlay}
+    onClose={upgrade.state.dismissOverlay}
   />
 ));
 

@@ -42,7 +42,7 @@ function openLink(family: 'power' | 'group' | 'pwm' = 'power') {
     onReport: ({ n }, transport) => reports.push(`${String(n)} by ${transport}`),
   });
   link.open();
-  return { link, reports, sendCommand: (text: string) => link.sendCommand(() => link.send(text)) };
+  return { link, reports, sendCommand: (text: string) => link.sendWhenConnected(() => link.send(text)) };
 }
 /** Connects to a module with the right name, which then sends its first report. */
 async function connectBluetooth(id = 'near', firstReport = status(0)) {

@@ -6,7 +6,7 @@ import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/L
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
-import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { BrokerLink, type BrokerLinkOptions } from './BrokerLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
@@ -53,7 +53,7 @@ export interface LinkRouteParams extends LanEndpoint {
 }
 
 export interface MultiTransportLinkOptions extends Pick<
-  DeviceLinkOptions,
+  BrokerLinkOptions,
   'connectQjMqtt' | 'needsData' | 'refreshOn'
 > {
   macAddress: string;
@@ -89,7 +89,7 @@ export class MultiTransportLink {
     /** Whether Bluetooth or the LAN was disconnected just now. The device may be back at once. */
     wasJustDisconnected: false,
   });
-  readonly broker: DeviceLink;
+  readonly broker: BrokerLink;
   readonly bluetooth: BluetoothConnector;
   readonly lan: LanLink;
   private isClosed = false;
@@ -115,7 +115,7 @@ export class MultiTransportLink {
     const handleReturnPort = (report: Report) => {
       if (!options.inheritedLink) this.lan.handleReturnPort(report);
     };
-    this.broker = new DeviceLink(screen, {
+    this.broker = new BrokerLink(screen, {
       connectQjMqtt,
       needsData,
       refreshOn,
@@ -244,9 +244,9 @@ export class MultiTransportLink {
     this.screen.runAfter(500, () => void this.bluetooth.connectOrScan());
   }
 
-  /** Like `DeviceLink.sendCommand`, but runs `send` at once if Bluetooth or the LAN is in use. */
-  sendCommand(send: () => void, sendAfterReconnect = send): void {
-    if (this.connType === 1) this.broker.sendCommand(send, sendAfterReconnect, this);
+  /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if Bluetooth or the LAN is in use. */
+  sendWhenConnected(send: () => void, sendAfterReconnect = send): void {
+    if (this.connType === 1) this.broker.sendWhenConnected(send, sendAfterReconnect, this);
     else send();
   }
 

@@ -17,7 +17,8 @@ export class PendingConfirmation {
     private readonly query: () => void,
   ) {}
 
-  markSent(): void {
+  /** Sends the query after ten seconds, and again every ten seconds until `markConfirmed`. */
+  expectConfirmation(): void {
     this.markConfirmed();
     this.startTimeout();
   }

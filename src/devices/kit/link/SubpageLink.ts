@@ -4,12 +4,12 @@
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { type ConnType, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
-import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
+import { BrokerLink, type BrokerLinkOptions } from './BrokerLink';
 import { directReconnectTime } from './MultiTransportLink';
 import { formatFindQuery, wifiModuleMac } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
@@ -25,7 +25,7 @@ interface SubpageKind {
    * they opened.
    */
   tracksConnection?: true;
-  /** See `DeviceLinkOptions`. */
+  /** See `BrokerLinkOptions`. */
   subscribesFirst?: true;
   /** The page's messages contain the bus address of the supply. */
   hasAddressInTexts?: true;
@@ -57,8 +57,8 @@ export interface SubpageParams {
 
 export interface SubpageLinkOptions
   extends
-    Pick<DeviceLinkOptions, 'connectQjMqtt' | 'needsData'>,
-    Partial<Pick<DeviceLinkOptions, 'reportHandlers' | 'onMessage'>> {
+    Pick<BrokerLinkOptions, 'connectQjMqtt' | 'needsData'>,
+    Partial<Pick<BrokerLinkOptions, 'reportHandlers' | 'onMessage'>> {
   /** Names the Bluetooth subscription in console messages. */
   tag: string;
   /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
@@ -75,7 +75,7 @@ export interface SubpageLinkOptions
 }
 
 export class SubpageLink {
-  readonly broker: DeviceLink;
+  readonly broker: BrokerLink;
   private readonly kind: SubpageKind;
   private readonly state;
   private readonly lan: LanLink | undefined;
@@ -92,7 +92,7 @@ export class SubpageLink {
     this.kind = subpageKinds[kind];
     this.state = observableState({ connType, isOnlineAtBroker, wasJustDisconnected: false });
     this.lan = socket ?? LanLink.socketHolder;
-    this.broker = new DeviceLink(screen, {
+    this.broker = new BrokerLink(screen, {
       ...options,
       subscribesFirst: this.kind.subscribesFirst,
       isOnlineAtFirst: true,
@@ -210,15 +210,15 @@ export class SubpageLink {
     void this.bluetooth.connectOrScan();
   }
 
-  /** Like `DeviceLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
+  /** Like `BrokerLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
   queryOnConnect(query: () => void): void {
     this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== 1 });
   }
 
-  /** Like `DeviceLink.sendCommand`, but runs `send` at once if the page uses Bluetooth or the LAN. */
-  sendCommand(send: () => void, sendAfterReconnect = send): void {
+  /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if the page uses Bluetooth or the LAN. */
+  sendWhenConnected(send: () => void, sendAfterReconnect = send): void {
     if (this.connType !== 1) send();
-    else this.broker.sendCommand(send, sendAfterReconnect, this);
+    else this.broker.sendWhenConnected(send, sendAfterReconnect, this);
   }
 
   /**
@@ -241,7 +241,7 @@ export class SubpageLink {
 
   private sendOverTransport(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
-    const rollBack = currentRollback();
+    const rollBack = getRollbackOfCurrentCommand();
     if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => rollBack?.());
     else this.lan?.sendUdpMessage(text);
     return true;

@@ -22,9 +22,9 @@ const maxAlertAge = 20_000;
 
 /** Runs `send`, and shows an alert if a command that it sends is lost. */
 export function alertIfLost(send: () => void): void {
-  const age = startStopwatch();
+  const timeSinceSending = startStopwatch();
   const onLost = () => {
-    if (age() < maxAlertAge) showCommandLostAlert();
+    if (timeSinceSending() < maxAlertAge) showCommandLostAlert();
   };
   rollBackIfLost(onLost, send);
 }

@@ -2,12 +2,12 @@ import { expect, test, vi } from 'vitest';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { setLanguage } from '../../../shell/i18n';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { DeviceLink } from './DeviceLink';
+import { BrokerLink } from './BrokerLink';
 import { toggleOptimistically, applyReport } from './setOptimistically';
 
 class Page extends Screen {}
@@ -21,11 +21,11 @@ test.each([
   const page = new Page(mockNavigation());
   page.mount();
   const query = vi.fn();
-  const link = new DeviceLink(page, { connectQjMqtt: query, reportHandlers: {} });
+  const link = new BrokerLink(page, { connectQjMqtt: query, reportHandlers: {} });
   link.open();
   const state = observableState<{ output?: typeof on }>({ output: undefined });
   const sent: number[] = [];
-  const tap = () => toggleOptimistically(page, state, 'output', to => link.sendCommand(() => sent.push(to)));
+  const tap = () => toggleOptimistically(page, state, 'output', to => link.sendWhenConnected(() => sent.push(to)));
   /** Returns what the switch shows after the report. */
   const report = (output: typeof on) => {
     applyReport(state, { output });
@@ -63,7 +63,8 @@ test.each([
 
   // Both commands are lost, and the loss of the first one is noticed first.
   const rollbacks: (() => void)[] = [];
-  for (let n = 0; n < 2; n++) toggleOptimistically(page, state, 'output', () => rollbacks.push(currentRollback()!));
+  for (let n = 0; n < 2; n++)
+    toggleOptimistically(page, state, 'output', () => rollbacks.push(getRollbackOfCurrentCommand()!));
   for (const rollBack of rollbacks) rollBack();
   expect(state.output).toBe(off);
 });
@@ -73,12 +74,12 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   const broker = mockBroker();
   const page = new Page(mockNavigation());
   page.mount();
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {} });
+  const link = new BrokerLink(page, { connectQjMqtt() {}, reportHandlers: {} });
   link.open();
   const state = observableState({ saw: 0 });
   const sent: number[] = [];
   const tap = () => {
-    toggleOptimistically(page, state, 'saw', to => link.sendCommand(() => sent.push(to)));
+    toggleOptimistically(page, state, 'saw', to => link.sendWhenConnected(() => sent.push(to)));
     return state.saw;
   };
   let acceptConnect!: () => void;
@@ -116,15 +117,15 @@ test.each<[situation: string, reports: [value: number, isConnectionSlow?: true][
   const page = new Page(mockNavigation());
   page.mount();
   const state = observableState({ saw: 0 });
-  const isAnswerPending = vi.spyOn(mqttClient, 'isAnswerPending', 'get');
+  const hasUnacknowledgedMessages = vi.spyOn(mqttClient, 'hasUnacknowledgedMessages', 'get');
   toggleOptimistically(page, state, 'saw', () => {});
-  isAnswerPending.mockReturnValue(reports[0]![1] === true);
+  hasUnacknowledgedMessages.mockReturnValue(reports[0]![1] === true);
   vi.advanceTimersByTime(3000);
   expect([state.saw, toasts.middle]).toEqual([0, undefined]);
   // The broker has not acknowledged the queries yet that the screen has sent after the timeout.
-  if (reports.length === 1) isAnswerPending.mockReturnValue(true);
+  if (reports.length === 1) hasUnacknowledgedMessages.mockReturnValue(true);
   for (const [saw, isConnectionSlow] of reports) {
-    if (reports.length > 1) isAnswerPending.mockReturnValue(isConnectionSlow === true);
+    if (reports.length > 1) hasUnacknowledgedMessages.mockReturnValue(isConnectionSlow === true);
     applyReport(state, { saw });
   }
   const toast = toasts.middle as { text: string } | undefined;

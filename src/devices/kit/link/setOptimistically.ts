@@ -14,7 +14,7 @@ import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { ignoreQuickSecondTap } from '../../../widgets/overlay/shield';
 import { userInput } from '../../../platform/input/userInput';
 import { startStopwatch } from '../../../platform/timers';
-import { isOn } from '../readings/readings';
+import { parseSwitch } from '../readings/readings';
 
 interface PendingTap {
   value: unknown;
@@ -100,7 +100,7 @@ export function setOptimistically<T extends object, N extends keyof T>(
     setUnconfirmedTap({
       value: pending.value,
       screen,
-      isConnectionSlow: mqttClient.isAnswerPending,
+      isConnectionSlow: mqttClient.hasUnacknowledgedMessages,
       timeoutCount: getTimeoutCount(screen),
     });
     emit('unanswered', screen.navigation.key);
@@ -140,7 +140,7 @@ export function setOptimistically<T extends object, N extends keyof T>(
 }
 
 /** Whether the user taps so soon after a reported change that the tap was meant for the old value. */
-export function hasJustChanged<T extends object>(state: T, name: keyof T): boolean {
+export function isTapForOldValue<T extends object>(state: T, name: keyof T): boolean {
   const timeSinceChange = timeSinceReportedChange.get(state)?.[name];
   return userInput.isBeingHandled && timeSinceChange !== undefined && timeSinceChange() < minReactionTime;
 }
@@ -155,8 +155,8 @@ export function toggleOptimistically<T extends object>(
   name: keyof T,
   send: (newValue: 0 | 1) => void,
 ) {
-  const wasOn = isOn(Number(state[name]));
-  if (wasOn === undefined || hasJustChanged(state, name)) return;
+  const wasOn = parseSwitch(Number(state[name]));
+  if (wasOn === undefined || isTapForOldValue(state, name)) return;
   const newValue = wasOn ? 0 : 1;
   const shownValue = typeof state[name] === 'boolean' ? !wasOn : newValue;
   setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
@@ -175,7 +175,7 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
   if (!taps || !tap) return;
   const isConfirmed = compareStructural(tap.value, reported);
   // On a slow connection, the command may still be on its way. The report is then older than the command.
-  if (!isConfirmed && tap.isConnectionSlow && mqttClient.isAnswerPending) return;
+  if (!isConfirmed && tap.isConnectionSlow && mqttClient.hasUnacknowledgedMessages) return;
   taps[name] = undefined;
   const wasShown = tap.timeoutCount !== getTimeoutCount(tap.screen);
   if (!isConfirmed && !wasShown) showTimeout(tap.screen);

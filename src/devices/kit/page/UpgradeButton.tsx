@@ -9,7 +9,7 @@ import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { useDoubleTapGuard } from '../../../widgets/useDoubleTapGuard';
 import type { Upgrade } from '../firmware/Upgrade';
 
 interface UpgradableScreen {
@@ -19,7 +19,7 @@ interface UpgradableScreen {
 }
 
 export const UpgradeButton = observer(({ screen }: { screen: UpgradableScreen }) => {
-  const { press } = useDebouncedPress(() => screen.guJianShengJi());
+  const { press } = useDoubleTapGuard(() => screen.guJianShengJi());
   return screen.upgrade.state.isInProgress ? (
     <Text style={styles.progressText} testID="upgrade">
       {t('SC1000160')}

@@ -12,8 +12,8 @@ export interface EntryCount {
   total: number;
 }
 
-export function parseEntryCount(pairs: unknown, type: AiListType): EntryCount | undefined {
-  const pair = itemAt(pairs, type);
+export function parseEntryCount(pairs: unknown, position: number): EntryCount | undefined {
+  const pair = itemAt(pairs, position);
   const count = { current: parseNumber(itemAt(pair, 0)), total: parseNumber(itemAt(pair, 1)) };
   return count.current >= 0 && count.total >= 0 ? count : undefined;
 }

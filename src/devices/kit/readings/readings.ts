@@ -11,7 +11,7 @@ export const itemAt = (status: unknown, position: number): unknown =>
 export const equalsCode = (value: unknown, code: number): boolean => parseNumber(value) === code;
 
 /** Parses the state of a switch, which devices report as 1 or 0. `undefined` if the value isn't a number. */
-export function isOn(value: unknown): boolean | undefined {
+export function parseSwitch(value: unknown): boolean | undefined {
   const code = parseNumber(value);
   return Number.isNaN(code) ? undefined : code === 1;
 }
@@ -25,14 +25,14 @@ const maxReadingLength = 12;
  * Converts a reported number or string to text. Strings of more than 12 characters can't be readings and give `undefined`. For
  * names and ids, which may be longer, use `asOptionalText`.
  */
-export const toShortText = (value: unknown): string | undefined =>
+export const parseShortText = (value: unknown): string | undefined =>
   typeof value === 'number' || (typeof value === 'string' && value.length <= maxReadingLength)
     ? String(value)
     : undefined;
 
 /** Returns a number as the device wrote it, including zeros at the end. `undefined` if the value isn't a number. */
-export const toNumericText = (value: unknown): string | undefined =>
-  Number.isFinite(parseNumber(value)) ? toShortText(value) : undefined;
+export const parseNumericText = (value: unknown): string | undefined =>
+  Number.isFinite(parseNumber(value)) ? parseShortText(value) : undefined;
 
 export interface SplitNumber {
   integer: string;
@@ -41,7 +41,7 @@ export interface SplitNumber {
 
 /** Splits a reading at the decimal point, so that the integer part can be shown larger. */
 export function splitNumber(value: unknown): SplitNumber {
-  const text = toShortText(value);
+  const text = parseShortText(value);
   if (text === undefined) return { integer: '--', fraction: '-' };
   const [integer = '', fraction] = text.split('.');
   return { integer, fraction: fraction || '0' };
@@ -53,7 +53,7 @@ export function prependZeroIfTotalLengthIsThree(text: string): string {
 
 /** Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. */
 export function xianShiZhi(range: unknown, value: unknown): string {
-  const raw = toShortText(value) ?? '--';
+  const raw = parseShortText(value) ?? '--';
   if (equalsCode(range, 0)) return `${raw}Hz`;
   if (equalsCode(range, 1)) return `${shiftAndRound(value, 2, 2) ?? raw}KHz`;
   if (equalsCode(range, 2)) return `${shiftAndRound(value, 1, 1) ?? raw}KHz`;

@@ -134,7 +134,7 @@ export function getRegisterUnit(supply: SupplyValues, name: RegisterName): strin
 }
 
 /** The scaled value without the register's format and unit. A keypad opens with this text. */
-export function getRegisterValue(
+export function getScaledValue(
   supply: SupplyValues,
   name: RegisterName,
   decimalsToShow = getRegister(name).shownDecimals,
@@ -148,7 +148,7 @@ export function getRegisterValue(
 /** The value as it is displayed, without the unit. */
 export function formatRegister(supply: SupplyValues, name: RegisterName): string {
   const { format } = getRegister(name);
-  const reading = getRegisterValue(supply, name);
+  const reading = getScaledValue(supply, name);
   return format ? pickByModelSize(format, supply)(reading) : (reading ?? '--');
 }
 
@@ -169,13 +169,13 @@ export function createRegisterKeypad(
   const { keypadTitle, integerDigits, typedDecimals, allowsNegative } = getRegister(name);
   return {
     title: t(keypadTitle!),
-    value: getRegisterValue(supply, name),
+    value: getScaledValue(supply, name),
     unit: getRegisterUnit(supply, name),
     units: name === 'S-OWH' ? ['KWh', 'Wh'] : undefined,
     decimalPlaces: typedDecimals ?? getRegisterDecimals(supply, name),
     maxIntegerDigits: pickByModelSize(integerDigits, supply),
     allowNegative: allowsNegative ?? false,
-    send: (number, { unit }) => send(toRawRegisterValue(supply, name, number, unit)!),
+    send: (numberText, { unit }) => send(toRawRegisterValue(supply, name, numberText, unit)!),
   };
 }
 

@@ -13,7 +13,7 @@ export const statusPositions = {
   motor: { on: 4 },
   /** The array `wenDuParam` of a thermostat. From `noticeOn` on, some positions have another meaning on some models. */
   thermostat: {
-    ...common, relay: 0, powerOn: 2, setPoint: 6, hysteresis: 7, offset: 8, delay: 9, highAlarmOn: 10, high: 11, lowAlarmOn: 12,
+    ...common, relay: 0, powerOnState: 2, setPoint: 6, hysteresis: 7, offset: 8, delay: 9, highAlarmOn: 10, high: 11, lowAlarmOn: 12,
     low: 13, buzzerOn: 14, emergencyStop: 18, delayOn: 19, noticeOn: 20, ledOff: 21, baudRate: 22, address: 23, model: 24,
     firmware: 25,
     /** Only thermostats with one relay for heating and one for cooling. */
@@ -31,19 +31,19 @@ export const statusPositions = {
    */
   regulator: {
     ...common, output: 0, power: 2, firstThreshold: 6, secondThreshold: 7, offset: 8, delayOn: 9, delay: 10, highOn: 11,
-    high: 12, lowOn: 13, low: 14, beep: 16, lock: 17, shutdown: 18, thresholdKind: 19, workState: 20, powerOn: 21,
+    high: 12, lowOn: 13, low: 14, beep: 16, lock: 17, shutdown: 18, thresholdKind: 19, workState: 20, powerOnState: 21,
     inching: 22, holdTime: 23,
   },
   /** One channel of a multi-channel controller. Names as for `regulator`. */
   channel: {
     reading: 0, unit: 1, output: 2, mode: 3, firstThreshold: 4, secondThreshold: 5, direction: 6, power: 7, fault: 8,
-    thresholdKind: 10, workState: 11, delayOn: 13, delay: 14, powerOn: 15, inching: 16, holdTime: 17, programs: 18,
+    thresholdKind: 10, workState: 11, delayOn: 13, delay: 14, powerOnState: 15, inching: 16, holdTime: 17, programs: 18,
   },
   /** A climate controller for pianos, with a heater and a dehumidifier. */
   piano: {
     mode: 0, unit: 1, stop: 15, sensorMissing: 16,
-    heater: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOn: 7 },
-    dehumidifier: { relay: 8, reading: 9, start: 10, end: 11, offset: 12, alarm: 13, powerOn: 14 },
+    heater: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOnState: 7 },
+    dehumidifier: { relay: 8, reading: 9, start: 10, end: 11, offset: 12, alarm: 13, powerOnState: 14 },
   },
   /** Only the value that the device list shows; the screen of a cold store reads the whole array. */
   coldStore: { alarm: 14 },

@@ -35,7 +35,7 @@ test('loads the counts when the screen opens and when timers, delays or the loop
       return { result: [{}, {}, {}] };
     },
   });
-  schedules.open();
+  schedules.load();
   await waitForAnswers();
   const texts = ['', ',type:"2"', ',type:"3"'].map(more => `{userDeviceBusinessId:"b1"${more}}`);
   expect(requests.map(({ text }) => text)).toEqual(texts);

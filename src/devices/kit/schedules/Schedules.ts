@@ -57,7 +57,7 @@ export class Schedules {
   ) {}
 
   /** Call this when the screen opens. Loads the timers, delays and loop, now and whenever another screen has changed them. */
-  open(): void {
+  load(): void {
     void this.getAllDingShi();
     void this.getAllYanShi();
     void this.getAllXunHuan();
@@ -79,7 +79,7 @@ export class Schedules {
     const endpoint = {
       path: '/api/device/getAllDingShi',
       params: Object.keys(values),
-      signInExpiryField: 'never',
+      signInExpiryField: 'none',
     } as const;
     const answer = await this.screen.loadOrShowError<DingShiRecord[]>(endpoint, values, onNoAnswer);
     return answer && (Array.isArray(answer.result) ? answer.result : []);

@@ -1,5 +1,5 @@
 /** Finds the date of a slot, timer or alarm that runs only once. */
-import { withDateOf } from '../../../shell/dates';
+import { moveToDay } from '../../../shell/dates';
 
 /**
  * Devices and the back end also run a slot or timer that starts in the present minute. So only times before this minute
@@ -25,8 +25,8 @@ export const getNextDay = (day: Date): Date => new Date(day.getFullYear(), day.g
  */
 export function findNextRun(time: Date, now: Date, storedStart?: Date): Date {
   if (storedStart && storedStart > now && hasSameTimeOfDay(time, storedStart)) return storedStart;
-  const today = withDateOf(time, now);
-  return today >= now ? today : withDateOf(time, getNextDay(now));
+  const today = moveToDay(time, now);
+  return today >= now ? today : moveToDay(time, getNextDay(now));
 }
 
 /** Returns the time itself, or if it has passed, the next moment with the same time of day. */

@@ -11,7 +11,7 @@ import { channelsInRowOrder, type NoticeChannel, noticeChannels, queryProperties
 import type { SettingsParams } from './params';
 import { createGap, type SettingsRows, createToggleRow, type ToggleRow } from './rows';
 
-const commonOptions = { signInExpiryField: 'never', alertOnFailure: 'ERR00077' } as const;
+const commonOptions = { signInExpiryField: 'none', networkErrorAlert: 'ERR00077' } as const;
 // The back end requires the spelling "deviceBusinaessId".
 const noticeEndpoints = {
   getDeviceInfo: { ...commonOptions, path: '/api/userDevice/getDeviceInfo', query: ['deviceBusinaessId'] },

@@ -12,7 +12,7 @@ import { followDeviceRenames } from '../binding/deviceFromParams';
 import { isUpToDate, formatVersionCode, losesNetworkInUpgrade } from '../firmware/firmware';
 import { wifiModuleMac } from '../link/commandTexts';
 import { parseNumber } from '../readings/parseNumber';
-import { toShortText } from '../readings/readings';
+import { parseShortText } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { SettingsRows, ValueRow } from './rows';
 
@@ -58,14 +58,14 @@ export class ProductInfo {
     const { sheBeiBusinessId: businessId = '', nickName = '', isShare: share } = screen.params;
     const { guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
     this.binding = new DeviceBinding(screen, followDeviceRenames(screen, { businessId, nickName, share }), {
-      alertsOnFailure: { rename: this.alertsOnFailure('rename') },
+      networkErrorAlerts: { rename: this.hasNetworkErrorAlert('rename') },
       onRemoved: options.onDeleted,
     });
     this.state = observableState({
       /** The firmware version of the Wi-Fi module. */
       guJianVersion,
       /** The code of the product's model. */
-      chanPinXingHao: toShortText(chanPinXingHao) ?? '--',
+      chanPinXingHao: parseShortText(chanPinXingHao) ?? '--',
       /** The name of the product's model. Empty until it is known. */
       chanPinXingHaoStr: '',
       /** The firmware version of the product, such as "1.0.9". */
@@ -118,12 +118,12 @@ export class ProductInfo {
 
   /** Loads a value from the back end's configuration. Uses the `result` of the response even if `success` is false. */
   private async loadSysConfig(request: RequestName, configKey: string): Promise<string | undefined> {
-    const endpoint = { ...getSysConfig, alertOnFailure: this.alertsOnFailure(request) };
+    const endpoint = { ...getSysConfig, networkErrorAlert: this.hasNetworkErrorAlert(request) };
     const { result } = await this.screen.loadWithRetries(endpoint, { configKey });
     return typeof result === 'string' ? result : undefined;
   }
 
-  private alertsOnFailure(request: RequestName): boolean {
+  private hasNetworkErrorAlert(request: RequestName): boolean {
     return !this.options.silentRequests?.includes(request);
   }
 

@@ -9,7 +9,7 @@ import { asOptionalText } from '../../../shell/backEnd/records';
 import { wifiUpgradeResultText } from '../firmware/firmware';
 import { formatCommand, wifiModuleMac } from '../link/commandTexts';
 import { BusyOverlay } from '../link/BusyOverlay';
-import { DeviceLink } from '../link/DeviceLink';
+import { BrokerLink } from '../link/BrokerLink';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { Upgrades } from './Upgrades';
@@ -30,7 +30,7 @@ export class SettingsLink {
   readonly busy: BusyOverlay;
   readonly upgrades: Upgrades;
   readonly module: WifiModule;
-  private readonly deviceLink: DeviceLink;
+  private readonly link: BrokerLink;
   private readonly mac: string;
 
   constructor(
@@ -42,11 +42,11 @@ export class SettingsLink {
     this.mac = mac;
     const onlineTopic = `returnisonline${wifiModuleMac(mac)}`;
     this.busy = new BusyOverlay(screen);
-    this.deviceLink = new DeviceLink(screen, {
+    this.link = new BrokerLink(screen, {
       connectQjMqtt: () => {
         for (const topic of [`PROWT${mac}`, onlineTopic, `returnupdate${mac}`, `ClientProducerToServer${mac}`])
-          this.deviceLink.subscribe(topic, 1);
-        this.deviceLink.subscribe(`wifimodulereturn${mac}`, 0);
+          this.link.subscribe(topic, 1);
+        this.link.subscribe(`wifimodulereturn${mac}`, 0);
         options.requestSettings();
       },
       needsData: options.needsData,
@@ -69,13 +69,13 @@ export class SettingsLink {
       },
       listHandlers: { [`PROWT${mac}`]: () => this.busy.hide() },
     });
-    this.upgrades = new Upgrades(screen, info, this.deviceLink, options.requestSettings);
-    this.module = new WifiModule(screen, this.deviceLink, this.busy);
+    this.upgrades = new Upgrades(screen, info, this.link, options.requestSettings);
+    this.module = new WifiModule(screen, this.link, this.busy);
   }
 
   /** Call this when the page opens. */
   open(): void {
-    this.deviceLink.open();
+    this.link.open();
   }
 
   private applyStatusReport({ param, method }: Report): void {
@@ -89,7 +89,7 @@ export class SettingsLink {
    */
   publishCommand(method: string, value: string | number): void {
     const param = typeof value === 'string' ? `"${escapeJson(value)}"` : value;
-    this.deviceLink.publish(`APPWT${this.mac}`, formatCommand(method, param));
+    this.link.publish(`APPWT${this.mac}`, formatCommand(method, param));
   }
 
   /** Changes a setting of the device. Shows the overlay at once. */
@@ -100,6 +100,6 @@ export class SettingsLink {
 
   /** Changes a setting of the device. Shows the overlay when the command is sent, which may be after a reconnection. */
   commonSingleMessage(method: string, value: string | number): void {
-    this.busy.showWhenCommandIsSent(this.deviceLink, () => this.publishCommand(method, value));
+    this.busy.sendWithOverlay(this.link, () => this.publishCommand(method, value));
   }
 }

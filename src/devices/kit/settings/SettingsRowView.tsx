@@ -114,7 +114,7 @@ function ListRowView({ row, last }: Props<ListRow>) {
         }}
         onClose={close}
         closeOnTitlePress={row.ignoresBackKey}
-        onBack={row.ignoresBackKey ? undefined : close}
+        onBackKey={row.ignoresBackKey ? undefined : close}
       />
     </>
   );

@@ -14,7 +14,7 @@ import {
   Upgrade,
   type WifiUpgradeOptions,
 } from '../firmware/Upgrade';
-import type { DeviceLink } from '../link/DeviceLink';
+import type { BrokerLink } from '../link/BrokerLink';
 import { formatRefreshQuery } from '../link/commandTexts';
 import { equalsCode } from '../readings/readings';
 import type { SettingsParams } from './params';
@@ -38,7 +38,7 @@ export class Upgrades {
   constructor(
     private readonly screen: Screen<SettingsParams>,
     private readonly info: ProductInfo,
-    private readonly link: Pick<DeviceLink, 'sendCommand' | 'publish'>,
+    private readonly link: Pick<BrokerLink, 'sendWhenConnected' | 'publish'>,
     /** Queries the status that contains the product's firmware version. Needed if the refresh command doesn't return it. */
     queryStatus?: () => void,
   ) {
@@ -103,7 +103,7 @@ export class Upgrades {
     askToConfirm(this.screen, t(plan.question), () => {
       if (plan.isLatest()) this.screen.toast(t('SC1000350'));
       // If the broker is disconnected, ask again after the reconnection.
-      else this.link.sendCommand(sendCommand, () => this.confirmAndStart(plan));
+      else this.link.sendWhenConnected(sendCommand, () => this.confirmAndStart(plan));
     });
   }
 

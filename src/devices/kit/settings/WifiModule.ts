@@ -5,9 +5,9 @@ import { joinTexts, t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askToConfirm } from '../entry/askToConfirm';
 import type { BusyOverlay } from '../link/BusyOverlay';
-import type { DeviceLink } from '../link/DeviceLink';
+import type { BrokerLink } from '../link/BrokerLink';
 import { parseNumber } from '../readings/parseNumber';
-import { toShortText } from '../readings/readings';
+import { parseShortText } from '../readings/readings';
 import type { SettingsParams } from './params';
 import { createLinkRow, createToggleRow, type ToggleRow, type ValueRow } from './rows';
 
@@ -42,7 +42,7 @@ export class WifiModule {
 
   constructor(
     private readonly screen: Screen<SettingsParams>,
-    private readonly link: Pick<DeviceLink, 'publish'>,
+    private readonly link: Pick<BrokerLink, 'publish'>,
     private readonly busy: BusyOverlay,
   ) {}
 
@@ -52,8 +52,8 @@ export class WifiModule {
 
   /** Handles a "wifimodulereturn" report. Any of its fields may be missing. */
   applyReport({ UTC, wechat }: Report): void {
-    this.state.shiQuValue = toShortText(UTC) ?? this.state.shiQuValue;
-    if (toShortText(wechat) !== undefined) this.state.wechatValue = parseNumber(wechat);
+    this.state.shiQuValue = parseShortText(UTC) ?? this.state.shiQuValue;
+    if (parseShortText(wechat) !== undefined) this.state.wechatValue = parseNumber(wechat);
     this.busy.hide();
   }
 

@@ -7,7 +7,7 @@ import { settings } from '../../../shell/settings';
 import { openScreen } from '../../../testing/mocks';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
-import { currentRollback } from '../../../shell/links/optimisticUpdates';
+import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { liveDevices } from '../liveDevices';
 import { TileView } from './TileView';
 
@@ -152,7 +152,7 @@ test('a report only updates the tile of its device, and a tapped control shows i
   expect(button()).toBe('STOP Device 1');
   act(() => void vi.advanceTimersByTime(3000));
   expect(button()).toBe('START Device 1');
-  sheBeiSet.mockImplementation(() => currentRollback()?.());
+  sheBeiSet.mockImplementation(() => getRollbackOfCurrentCommand()?.());
   fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('START Device 1');
   expect(onDraw).not.toHaveBeenCalled();
@@ -161,7 +161,7 @@ test('a report only updates the tile of its device, and a tapped control shows i
 test('a button that does not change at once ignores further taps while its command waits for the connection', () => {
   let setWaiting: ((isWaiting: boolean) => void) | undefined;
   const sendCommand = vi.fn(() => {
-    setWaiting = currentRollback()?.onWaiting;
+    setWaiting = getRollbackOfCurrentCommand()?.onWaiting;
     setWaiting?.(true);
   });
   const screen = Object.assign(openScreen(class extends Screen {}, {}), { sendCommand }) as unknown as DeviceList;

@@ -12,7 +12,7 @@ import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { isTapForOldValue, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { type DeviceState, liveDevices } from '../liveDevices';
@@ -91,7 +91,7 @@ const LiveTile = observer(({ deviceState, record, screen }: TileProps & { device
   const pressControl = ({ nextState, onTap }: Control) => {
     const sendCommand = () => onTap(screen);
     if (nextState === undefined) sendUnlessWaiting(sendCommand);
-    else if (!hasJustChanged(displayed, 'controlState'))
+    else if (!isTapForOldValue(displayed, 'controlState'))
       setOptimistically(screen, displayed, 'controlState', nextState, sendCommand);
   };
   return tile ? (

@@ -12,7 +12,7 @@ import {
   prependZeroIfTotalLengthIsThree,
   type SplitNumber,
   splitNumber,
-  toShortText,
+  parseShortText,
   xianShiZhi,
 } from '../../kit/readings/readings';
 import { formatCommand } from '../../kit/link/commandTexts';
@@ -22,7 +22,7 @@ import { statusPositions } from '../../kit/readings/statusPositions';
 import {
   getDianYuanGongZuoMoShi,
   getDianYuanYiChang,
-  getRegisterValue,
+  getScaledValue,
   parseSupplyStatus,
   registers,
 } from '../../kit/readings/registers';
@@ -318,7 +318,7 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
   if (isColdStore(record)) return { ...iconOnlyTile, ...createFault(itemAt(status, statusPositions.coldStore.alarm)) };
   if (product === products.thermostatPlainProductId) return iconOnlyTile;
   const positions = statusPositions.regulator;
-  const mode = toShortText(itemAt(status, positions.mode));
+  const mode = parseShortText(itemAt(status, positions.mode));
   // The modes 0 to 2 are those of regulators. Thermostats report the power-on state at the position of `power`.
   const isRegulator = product === products.thermostatPoffProductId || ['0', '1', '2'].includes(mode ?? '');
   const createControlOrState = (): ClassTile => {
@@ -430,8 +430,8 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
     online: online || inRange,
     chips,
     lines: [
-      { text: `${formatValue(getRegisterValue(supply, 'voltage'))}V` },
-      { text: `${formatValue(getRegisterValue(supply, 'current'))}A` },
+      { text: `${formatValue(getScaledValue(supply, 'voltage'))}V` },
+      { text: `${formatValue(getScaledValue(supply, 'current'))}A` },
     ],
     control: createControl(),
   };
@@ -473,7 +473,7 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
   const isHeating = itemAt(status, positions.on) === 1;
   const hasFault = isNonZero(itemAt(status, positions.fault));
   const formatTemperature = (label: TextKey, position: number) => {
-    const degrees = toShortText(itemAt(status, position));
+    const degrees = parseShortText(itemAt(status, position));
     return { text: joinTexts(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
   };
   const lines = [

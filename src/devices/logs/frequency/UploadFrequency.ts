@@ -9,9 +9,9 @@ import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/
 import { createOrderList } from '../../kit/credits/orders';
 import { Draft } from '../../kit/entry/Draft';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
+import { BrokerLink, repeatQueriesWhenOnline } from '../../kit/link/BrokerLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { Dialect } from './dialects';
 
 /** Minutes or seconds. */
@@ -37,17 +37,17 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   private readonly firstReport = new PendingConfirmation(this, () => this.getAlislsMQ());
   readonly busy = new BusyOverlay(this);
   readonly orders = createOrderList(this);
-  private readonly link: DeviceLink;
+  private readonly link: BrokerLink;
 
   constructor(
     navigation: ScreenNavigation<FrequencyParams>,
     readonly dialect: Dialect,
   ) {
     super(navigation);
-    this.link = new DeviceLink(this, {
+    this.link = new BrokerLink(this, {
       connectQjMqtt: () => this.link.subscribe(dialect.reportTopic + this.mac, 0),
       reportHandlers: {
-        ...onlineReportHandler(this.mac),
+        ...repeatQueriesWhenOnline(this.mac),
         [dialect.reportTopic + this.mac]: report => this.applyReport(report),
       },
     });
@@ -56,7 +56,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   protected override onOpen() {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
-    this.firstReport.markSent();
+    this.firstReport.expectConfirmation();
     this.link.open();
     this.link.queryOnConnect(() => this.getAlislsMQ(), { needsData: () => !this.form.reported.pinCiDanWei });
     this.listen('refGouMaiPinCi', () => {
@@ -89,7 +89,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     const pinCiDanWei = (['M', 'S'] as const).find(unit => equalsCode(unitCode, unitCodes[unit]));
     if (!pinCiDanWei) return;
     this.firstReport.markConfirmed();
-    this.form.applyReport({ pinCiDanWei, pinCiValue: toShortText(value) ?? '--' });
+    this.form.applyReport({ pinCiDanWei, pinCiValue: parseShortText(value) ?? '--' });
     this.busy.hide();
   }
 
@@ -124,7 +124,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     const { form, link, dialect } = this;
     const valueAndUnit = `[${value},${unitCodes[form.values.pinCiDanWei!]}]`;
     const send = () =>
-      link.sendCommand(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
+      link.sendWhenConnected(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
     this.busy.caoZuoZhongEnable();
     rollBackIfLost(
       () => form.clearChanges(),

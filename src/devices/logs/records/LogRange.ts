@@ -1,6 +1,6 @@
 /** The time range of a log, and the pickers that change it. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { withDateOf, withTimeOf } from '../../../shell/dates';
+import { moveToDay, moveToTime } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 
 export type RangeEdge = 'startTime' | 'endTime';
@@ -45,7 +45,7 @@ export class LogRange {
     if (!state.picker) return;
     const { edge, step } = state.picker;
     this.updateEnd();
-    const newTime = step === 'date' ? withDateOf(state[edge], picked) : withTimeOf(state[edge], picked);
+    const newTime = step === 'date' ? moveToDay(state[edge], picked) : moveToTime(state[edge], picked);
     const endsBeforeStart = edge === 'startTime' ? newTime > state.endTime : newTime < state.startTime;
     if (endsBeforeStart) this.screen.toast(t('WENDURIZHI结束时间不能早于开始时间'));
     else {

@@ -3,7 +3,13 @@ import { expect, test } from 'vitest';
 import { alerts } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
-import { mockCategories, advanceTime, apiPath, signInExpired, setUpManagementTests } from '../../../testing/management';
+import {
+  mockCategories,
+  advanceTime,
+  userDevicePath,
+  signInExpired,
+  setUpManagementTests,
+} from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { AddCategory } from './AddCategory';
 
@@ -20,10 +26,10 @@ test('creates a category with any name except an empty one', async () => {
   screen.state.xinJianSheBeiMingCheng = ' "a"\n';
   await screen.tianJiaXinFenLei();
   expect(alerts[0]?.message).toBe('ERR00019 Network error');
-  answers[apiPath('createUserDeviceClassify')] = signInExpired;
+  answers[userDevicePath('createUserDeviceClassify')] = signInExpired;
   await screen.tianJiaXinFenLei();
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
-  answers[apiPath('createUserDeviceClassify')] = {};
+  answers[userDevicePath('createUserDeviceClassify')] = {};
   void screen.tianJiaXinFenLei();
   await advanceTime();
   expect(sentTexts('createUserDeviceClassify').at(-1)).toBe(String.raw`{name:" \"a\"\n"}`);

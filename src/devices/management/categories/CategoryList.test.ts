@@ -6,7 +6,7 @@ import {
   mockCategories,
   homeCategory,
   advanceTime,
-  apiPath,
+  userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
@@ -18,7 +18,7 @@ import { CategoryList } from './CategoryList';
 setUpManagementTests();
 
 test('saves the order after dragging, even if the categories were reloaded meanwhile', async () => {
-  const { sentTexts, events } = mockCategories({ [apiPath('batchUpdateSort')]: { successMsg: ['Saved'] } });
+  const { sentTexts, events } = mockCategories({ [userDevicePath('batchUpdateSort')]: { successMsg: ['Saved'] } });
   const navigation = mockNavigation<{ navigateCaoZuoPress: () => void }>();
   const screen = new CategoryList(navigation);
   const { state } = screen;
@@ -49,7 +49,7 @@ test('saves the order after dragging, even if the categories were reloaded meanw
 });
 
 test('keeps the new order when the user leaves sort mode or the back end refuses, but not after "Cancel"', async () => {
-  const { sentTexts } = mockCategories({ [apiPath('batchUpdateSort')]: refusal });
+  const { sentTexts } = mockCategories({ [userDevicePath('batchUpdateSort')]: refusal });
   const screen = new CategoryList(mockNavigation());
   screen.mount();
   await advanceTime();

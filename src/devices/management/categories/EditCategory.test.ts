@@ -6,7 +6,7 @@ import {
   homeCategory,
   devicesByCategory,
   advanceTime,
-  apiPath,
+  userDevicePath,
   setUpManagementTests,
 } from '../../../testing/management';
 import { MoveDevices } from '../sorting/MoveDevices';
@@ -16,10 +16,10 @@ setUpManagementTests();
 
 test('renames a category, reloads its devices after moving some to it, and closes only once after deleting it', async () => {
   const { sentTexts, events, requests } = mockCategories({
-    [apiPath('updateUserDeviceClassify')]: {},
-    [apiPath('deleteUserDevice')]: {},
-    [apiPath('deleteUserDeviceClassify')]: {},
-    [apiPath('updateUserDeviceClassifyIdBatch')]: {},
+    [userDevicePath('updateUserDeviceClassify')]: {},
+    [userDevicePath('deleteUserDevice')]: {},
+    [userDevicePath('deleteUserDeviceClassify')]: {},
+    [userDevicePath('updateUserDeviceClassifyIdBatch')]: {},
   });
   const navigation = mockNavigation({ fenLeiData: homeCategory });
   const screen = new EditCategory(navigation);
@@ -48,7 +48,7 @@ test('renames a category, reloads its devices after moving some to it, and close
   screen.openDeleteDeviceDialog(screen.state.devices![1]!);
   await screen.shanChuSheBei();
   expect(sentTexts('deleteUserDevice')).toEqual(['{businessId:"3"}']);
-  expect(requests.at(-1)?.path).toBe(apiPath('getDevicesByClassifyId'));
+  expect(requests.at(-1)?.path).toBe(userDevicePath('getDevicesByClassifyId'));
 
   void screen.shanChuFenLei();
   await advanceTime(999);

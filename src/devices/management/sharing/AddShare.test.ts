@@ -7,7 +7,7 @@ import {
   mockCategories,
   delayNextAnswer,
   advanceTime,
-  apiPath,
+  userDevicePath,
   signInExpired,
   setUpManagementTests,
 } from '../../../testing/management';
@@ -29,11 +29,11 @@ test('shares a device with a phone number or an email address', async () => {
   state.phonePad = ' 138 0013 8001';
   await screen.xinZengFenXiangRen();
   expect(alerts[0]?.message).toBe(t('未收到答复'));
-  answers[apiPath('createDeviceShare')] = signInExpired;
+  answers[userDevicePath('createDeviceShare')] = signInExpired;
   await screen.xinZengFenXiangRen();
   expect([toasts.middle?.text, navigation.openedRoutes, navigation.closeCount]).toEqual(['Please login again', [], 0]);
 
-  answers[apiPath('createDeviceShare')] = {};
+  answers[userDevicePath('createDeviceShare')] = {};
   void screen.xinZengFenXiangRen();
   state.phonePad = '138 0013 8002';
   await advanceTime();

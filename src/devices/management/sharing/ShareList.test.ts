@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 
 import { mockNavigation } from '../../../testing/mocks';
-import { mockCategories, advanceTime, apiPath, refusal, setUpManagementTests } from '../../../testing/management';
+import {
+  mockCategories,
+  advanceTime,
+  userDevicePath,
+  refusal,
+  setUpManagementTests,
+} from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ShareList } from './ShareList';
 
@@ -10,8 +16,8 @@ setUpManagementTests();
 test('removes a share, and reloads the screens below when it closes', async () => {
   const shares = [{ businessId: 'u1', phone: '+86-138' }];
   const { sentTexts, events, answers } = mockCategories({
-    [apiPath('getDeviceShareUsers')]: () => ({ result: shares }),
-    [apiPath('deleteDeviceShare')]: refusal,
+    [userDevicePath('getDeviceShareUsers')]: () => ({ result: shares }),
+    [userDevicePath('deleteDeviceShare')]: refusal,
   });
   const screen = new ShareList(mockNavigation({ businessId: 'd1', nickName: 'Lamp' }));
   screen.mount();
@@ -19,7 +25,7 @@ test('removes a share, and reloads the screens below when it closes', async () =
   screen.openRemoveShareDialog(shares[0]!);
   await screen.quXiaoFenXiang(screen.state.fenXiangRenBusinessId);
   expect([screen.state.fenXiangRen, toasts.middle?.text]).toEqual([shares, 'No']);
-  answers[apiPath('deleteDeviceShare')] = () => ({ result: shares.pop() });
+  answers[userDevicePath('deleteDeviceShare')] = () => ({ result: shares.pop() });
   await screen.quXiaoFenXiang('u1');
   await advanceTime();
   expect(sentTexts('deleteDeviceShare').at(-1)).toBe('{businessId:"d1",userBusinessId:"u1"}');
@@ -35,7 +41,7 @@ test('does not show an empty list if there was no response, and can load it agai
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: false });
   await advanceTime();
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: true });
-  answers[apiPath('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
+  answers[userDevicePath('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
   await screen.getSheBeiFenXiangToRen();
   expect(screen.state).toMatchObject({ fenXiangRen: [{ businessId: 'u1', phone: '' }], hasLoadingFailed: false });
 });

@@ -7,7 +7,7 @@ import {
   devicesByCategory,
   delayNextAnswer,
   advanceTime,
-  apiPath,
+  userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
@@ -25,7 +25,7 @@ test('loads the devices of a category once, and again if the back end has refuse
     await selection.getSheBeiByClassiftId('c1');
     expect(selection.state.sheBeiFenLeiData[0]).toMatchObject({ zhanKai, devices: devicesByCategory.c1 });
   }
-  expect(requests.filter(request => request.path === apiPath('getDevicesByClassifyId'))).toHaveLength(1);
+  expect(requests.filter(request => request.path === userDevicePath('getDevicesByClassifyId'))).toHaveLength(1);
 
   // Ignores devices that were requested before a reload, because they may have moved since.
   delayNextAnswer('getDevicesByClassifyId', 500);
@@ -35,9 +35,9 @@ test('loads the devices of a category once, and again if the back end has refuse
   await advanceTime(500);
   expect(selection.state.sheBeiFenLeiData).toEqual([homeCategory, shedCategory, receivedCategory]);
 
-  answers[apiPath('getDevicesByClassifyId')] = refusal;
+  answers[userDevicePath('getDevicesByClassifyId')] = refusal;
   await selection.getSheBeiByClassiftId('c2');
-  answers[apiPath('getDevicesByClassifyId')] = { result: devicesByCategory.c2 };
+  answers[userDevicePath('getDevicesByClassifyId')] = { result: devicesByCategory.c2 };
   await selection.getSheBeiByClassiftId('c2');
   expect(selection.state.sheBeiFenLeiData[1]).toMatchObject({ zhanKai: true, devices: devicesByCategory.c2 });
 });

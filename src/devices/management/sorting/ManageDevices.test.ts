@@ -5,7 +5,7 @@ import {
   mockCategories,
   homeCategory,
   advanceTime,
-  apiPath,
+  userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
@@ -18,9 +18,9 @@ setUpManagementTests();
 
 test('moves and deletes devices in the order of selection, and keeps the selection when a category is created', async () => {
   const { sentTexts, answers, events } = mockCategories({
-    [apiPath('updateUserDeviceClassifyIdBatch')]: refusal,
-    [apiPath('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
-    [apiPath('createUserDeviceClassify')]: {},
+    [userDevicePath('updateUserDeviceClassifyIdBatch')]: refusal,
+    [userDevicePath('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
+    [userDevicePath('createUserDeviceClassify')]: {},
   });
   const screen = new ManageDevices(mockNavigation());
   const { selection } = screen;
@@ -41,7 +41,7 @@ test('moves and deletes devices in the order of selection, and keeps the selecti
   await moveSelected();
   expect(toasts.middle?.text).toBe('No');
   expect(selection.state.xuanZhongDeviceList.size).toBe(3);
-  answers[apiPath('updateUserDeviceClassifyIdBatch')] = {};
+  answers[userDevicePath('updateUserDeviceClassifyIdBatch')] = {};
   await moveSelected();
   await advanceTime();
   const moveRequest = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';

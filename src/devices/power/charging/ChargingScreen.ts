@@ -148,7 +148,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   }
 
   private sendQuery(): void {
-    this.link.sendCommand(() => this.replyMatcher.sendExpectingReply(() => this.link.send(this.query)));
+    this.link.sendWhenConnected(() => this.replyMatcher.sendExpectingReply(() => this.link.send(this.query)));
   }
 
   /** During a save, the overlay stays until the supply reports the new values. */
@@ -280,7 +280,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       previousRecord: this.parseShownValues(Object.values(this.form.reported)),
     };
     this.submission = submission;
-    this.busy.showThenSendCommand(this.link, () => {
+    this.busy.showThenSend(this.link, () => {
       this.link.send(formatCommand(methods.write, JSON.stringify(record)));
       // A supply may only reply to queries.
       this.link.send(this.query);

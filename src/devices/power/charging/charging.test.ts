@@ -4,7 +4,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
-import { mockConnectedRadio, mac, createStatus, replaceTime } from '../../../testing/supply';
+import { mockConnectedRadio, mac, createSupplyStatus, replaceTime } from '../../../testing/supply';
 import type { SupplySubpageParams } from '../params';
 import { ChargingScreen, chargingModes, type Setting } from './ChargingScreen';
 
@@ -23,7 +23,7 @@ beforeEach(() => {
 function openScreen(name: keyof typeof chargingModes, params: Partial<SupplySubpageParams> = {}) {
   const navigation = mockNavigation<SupplySubpageParams>({
     macAddress: mac,
-    powerReadParam: createStatus(smallModel),
+    powerReadParam: createSupplyStatus(smallModel),
     connType: 3,
     ...params,
   });
@@ -61,7 +61,7 @@ test.each<[keyof typeof chargingModes, number, unknown[], string, string[], stri
   ['mppt', smallModel, [95, 0], '0.95 false', ['1'], '1.00 false', '[100,0]'],
   ['mppt', smallModel, [95, 1], '0.95 true', [''], '0.95 true', '[95,1]'],
 ])('%s, model %i: shows the record %j, and saves it with the typed values', async (name, model, param, before, typed, after, saved) => {
-  const { page, navigation, settings, reply, getShownValues, save } = openScreen(name, { powerReadParam: createStatus(model) });
+  const { page, navigation, settings, reply, getShownValues, save } = openScreen(name, { powerReadParam: createSupplyStatus(model) });
   const { read, write } = chargingModes[name].methods;
   const query = `APPWT 1 {"method":"${read}","param":0,"time":T}`;
   expect(takeCalls()).toEqual(['+PROWT 0', query]);
@@ -193,7 +193,7 @@ test.each([
 );
 
 test("the cut-off current can't be edited until the model is known, and is saved unchanged until then", async () => {
-  const firstStatus = new Promise<number[]>(resolve => setTimeout(resolve, 100, createStatus(bigModel)));
+  const firstStatus = new Promise<number[]>(resolve => setTimeout(resolve, 100, createSupplyStatus(bigModel)));
   const [first, second] = [openScreen('battery', { firstStatus }), openScreen('battery', { firstStatus })];
   first.reply([80, 1, 1100, 1]);
   first.page.changeText(first.settings[0]!, '5');
@@ -223,7 +223,7 @@ test("two phones that edit two slaves of a master each show their own slave's re
   let randomValue = 0;
   vi.spyOn(Math, 'random').mockImplementation(() => (randomValue = (randomValue + 0.37) % 1));
   const stored: Record<number, number[]> = { 2: [10, 0, 1100, 0], 7: [3300, 0, 1200, 0] };
-  const phones = [2, 7].map(addr => openScreen('battery', { addr, powerReadParam: createStatus(bigModel) }));
+  const phones = [2, 7].map(addr => openScreen('battery', { addr, powerReadParam: createSupplyStatus(bigModel) }));
   let addressedSlave = 0;
   /**
    * Simulates the master for this time. Both phones receive all its replies. It passes a message without an address to

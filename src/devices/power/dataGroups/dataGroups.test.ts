@@ -5,7 +5,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
-import { mockConnectedRadio, mac, createStatus, openSupplyScreen } from '../../../testing/supply';
+import { mockConnectedRadio, mac, createSupplyStatus, openSupplyScreen } from '../../../testing/supply';
 import { type DataGroupForm, supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
 import { formatGroupField, groupFieldUnit, groupFields, type EditableField } from '../../kit/dataGroups/groupRecord';
 import type { SupplySubpageParams } from '../params';
@@ -29,7 +29,7 @@ beforeEach(() => {
 function openEditor(generation: keyof typeof supplyGenerations, params: Partial<SupplySubpageParams> = {}) {
   const navigation = mockNavigation<SupplySubpageParams>({
     macAddress: mac,
-    powerReadParam: createStatus(smallModel),
+    powerReadParam: createSupplyStatus(smallModel),
     ...params,
   });
   const editor = new DataGroupEditor(navigation, supplyGenerations[generation]);
@@ -83,7 +83,7 @@ test.each<[number, EditableField, number, string, string, string, string | undef
   [smallModel, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
   [smallModel, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
 ])('model %i, %s: shows %i as %s, and writes the typed value', async (model, field, raw, text, start, typed, unit, out) => {
-  const { form, reply, formatField, submit } = openEditor('second', { powerReadParam: createStatus(model) });
+  const { form, reply, formatField, submit } = openEditor('second', { powerReadParam: createSupplyStatus(model) });
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
   form.openKeypad(field);
@@ -224,7 +224,7 @@ test('converts a typed limit if somebody else changes the temperature unit, and 
   mockLan();
   const supply = openSupplyScreen();
   const reportUnit = (fahrenheit: number) => {
-    const param = Object.assign(createStatus(smallModel), { 17: fahrenheit });
+    const param = Object.assign(createSupplyStatus(smallModel), { 17: fahrenheit });
     broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param }));
   };
   reportUnit(0);
@@ -383,7 +383,7 @@ test('shows no currents and units before the first status report', async () => {
 
   // The second status contains no model, so the known one still decides the scale.
   for (const model of [bigModel, 0]) {
-    broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(model) }));
+    broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createSupplyStatus(model) }));
     await advanceTime();
     expect(fields.map(formatField).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
   }

@@ -14,7 +14,7 @@ import { daoChuShuJu } from '../../kit/history/writeCsv';
 import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
-import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { isTapForOldValue, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { shiftAndRound } from '../../kit/readings/decimals';
 import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
@@ -136,7 +136,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** Turns the output on or off. The timeout for the reply starts at once, even while the broker is disconnected. */
   onOFF(word: 'open' | 'close'): void {
-    if (hasJustChanged(this.switches, 'relay')) return;
+    if (isTapForOldValue(this.switches, 'relay')) return;
     this.busy.caoZuoZhongEnable();
     this.setSwitch('relay', word === 'open' ? 1 : 0, `"${word}"`);
   }
@@ -148,9 +148,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** Sends a command with one value. */
   commonSingleMessage(method: string, param: string | number): void {
-    this.busy.showWhenCommandIsSent(this.link, () =>
-      this.link.publish(`APPWT${this.mac}`, formatCommand(method, param)),
-    );
+    this.busy.sendWithOverlay(this.link, () => this.link.publish(`APPWT${this.mac}`, formatCommand(method, param)));
   }
 
   /** Exports the voltages. */

@@ -7,7 +7,7 @@ import { keepChinese } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt } from '../../kit/readings/readings';
 import { registers } from '../../kit/readings/registers';
@@ -42,7 +42,7 @@ export class ModuleSettingsLink {
   readonly busy: BusyOverlay;
   readonly upgrades: Upgrades;
   readonly module: WifiModule;
-  private readonly link: DeviceLink;
+  private readonly link: BrokerLink;
   private readonly mac: string;
 
   constructor(
@@ -52,7 +52,7 @@ export class ModuleSettingsLink {
     const mac = page.params.macAddress ?? '';
     this.mac = mac;
     this.busy = new BusyOverlay(page);
-    this.link = new DeviceLink(page, {
+    this.link = new BrokerLink(page, {
       connectQjMqtt: () => this.connectQjDyMqtt(),
       needsData: () => this.module.state.shiQuValue === '--',
       reportHandlers: {
@@ -106,7 +106,7 @@ export class ModuleSettingsLink {
   /** Changes a setting of the module. Shows the overlay when the command is sent. */
   private commonSingleMessage(method: string, value: number): void {
     const send = () => this.link.publish(`wifimodulewrite${this.mac}`, formatCommand(method, value));
-    this.busy.showWhenCommandIsSent(this.link, send);
+    this.busy.sendWithOverlay(this.link, send);
   }
 
   createTimezoneRow() {

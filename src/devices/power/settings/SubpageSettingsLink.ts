@@ -140,7 +140,7 @@ export class SubpageSettingsLink {
 
   /** Sends a command or a query, if necessary after a reconnect. */
   private commonSingleMessage(method: string, value?: number): void {
-    this.link.sendCommand(() => this.sendMessage(method, value));
+    this.link.sendWhenConnected(() => this.sendMessage(method, value));
   }
 
   createTimezoneRow() {

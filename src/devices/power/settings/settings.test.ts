@@ -9,7 +9,7 @@ import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBackEnd, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { createRowTester } from '../../../testing/createRowTester';
-import { mac, createStatus, openSupplyScreen, replaceTime } from '../../../testing/supply';
+import { mac, createSupplyStatus, openSupplyScreen, replaceTime } from '../../../testing/supply';
 import type { SettingsPageParams } from '../params';
 import { pages } from './pages';
 import { type SupplySettingsLink, SupplySettings } from './SupplySettings';
@@ -307,7 +307,7 @@ describe('firmware upgrades that run on the page', () => {
 });
 
 describe("through the link of the supply's screen below", () => {
-  const status = JSON.stringify({ MAC: mac, method: 'pw_return', ERR: 0, param: createStatus(24_577) });
+  const status = JSON.stringify({ MAC: mac, method: 'pw_return', ERR: 0, param: createSupplyStatus(24_577) });
   const countSleepCommands = (texts: string[]) => texts.filter(text => text.includes('power_sleep')).length;
   /** The number of "power_sleep" commands that were sent over the broker, Bluetooth and the LAN. */
   const countCommandsByTransport = () => [

@@ -106,7 +106,7 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   private sendCommand(topicPrefix: string, getText: () => string): void {
-    this.busy.showThenSendCommand(this.link, () => this.link.publish(topicPrefix + this.mac, getText()));
+    this.busy.showThenSend(this.link, () => this.link.publish(topicPrefix + this.mac, getText()));
   }
 
   commonSingleMessage(method: string, value: number): void {
@@ -116,7 +116,7 @@ export class ClassicSupply extends SupplyScreen {
 
   /** The command always contains both settings. If one of them is unknown, queries them instead. */
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
-    this.pendingBusSettings.markSent();
+    this.pendingBusSettings.expectConfirmation();
     this.sendCommand('wifimodulewrite', () => {
       const { boTeLv, sheBeiDiZhi } = getSettings();
       if (boTeLv === undefined || sheBeiDiZhi === undefined) return commandTexts.readBusSettings;
@@ -136,7 +136,7 @@ export class ClassicSupply extends SupplyScreen {
 
   /** Refreshes the data: queries the status. */
   private shuaXinShuJu(): void {
-    this.link.sendCommand(
+    this.link.sendWhenConnected(
       () => this.requestRefresh(),
       () => this.shuaXin(),
     );

@@ -9,7 +9,7 @@ import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { toShortText } from '../../kit/readings/readings';
+import { parseShortText } from '../../kit/readings/readings';
 import { registers, formatRegister, type EditableRegister, getRegisterUnit } from '../../kit/readings/registers';
 import type { SupplyScreen } from './SupplyScreen';
 
@@ -96,7 +96,7 @@ export const BusSettingsFields = observer(({ screen }: Props) => {
     <Card style={styles.card}>
       {fields.map(([id, label, value, onPress]) => (
         <HalfWidthField key={id} caption={`${label}:`}>
-          <ValueBox label={label} value={toShortText(value)} onPress={onPress} style={styles.box} testID={id} />
+          <ValueBox label={label} value={parseShortText(value)} onPress={onPress} style={styles.box} testID={id} />
         </HalfWidthField>
       ))}
     </Card>

@@ -5,7 +5,7 @@
 import { observableState } from '../../../navigation/Screen';
 import type { ConnType } from '../../../shell/links/LanLink';
 import { emptyTrace, pushData, type Quantity } from '../../../widgets/charts/live/liveTrace';
-import { getRegisterValue, type SupplyValues } from '../../kit/readings/registers';
+import { getScaledValue, type SupplyValues } from '../../kit/readings/registers';
 import { type ExportRow, createExportRow } from '../exportRows';
 
 /** The longest time between the two copies of a report that arrives over two transports, in ms. */
@@ -21,8 +21,8 @@ export class Recording {
   private lastReport?: { transport: ConnType; timestamp: number; supply: SupplyValues };
 
   addReport(supply: SupplyValues, transport: ConnType): void {
-    const voltage = getRegisterValue(supply, 'voltage');
-    const current = getRegisterValue(supply, 'current');
+    const voltage = getScaledValue(supply, 'voltage');
+    const current = getScaledValue(supply, 'current');
     if (voltage === undefined || current === undefined) return;
     const timestamp = Date.now();
     const { lastReport } = this;

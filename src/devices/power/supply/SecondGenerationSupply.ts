@@ -10,7 +10,7 @@ import { incrementMacAddressLastByte } from '../../kit/link/BluetoothConnector';
 import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { equalsCode, itemAt } from '../../kit/readings/readings';
-import { getRegisterDecimals, getRegisterValue, registers } from '../../kit/readings/registers';
+import { getRegisterDecimals, getScaledValue, registers } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
 import type { SecondGenerationSettingsParams, SupplySubpageParams } from '../params';
@@ -96,7 +96,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     ];
   }
   get currentSetpointText() {
-    return getRegisterValue(this.state.supply, 'I-SET') ?? '--';
+    return getScaledValue(this.state.supply, 'I-SET') ?? '--';
   }
   /** Older firmware sends a status array that is too short for this register. */
   get hasProbeLimit() {
@@ -189,7 +189,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   }
 
   private sendCommand(getText: () => string): void {
-    this.busy.showThenSendCommand(this.link, () => this.link.send(getText()));
+    this.busy.showThenSend(this.link, () => this.link.send(getText()));
   }
 
   commonSingleMessage(method: string, value: number): void {
@@ -204,7 +204,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.hasChangedBusSettings = true;
     this.busy.caoZuoZhongEnable();
-    this.link.broker.sendCommand(() => {
+    this.link.broker.sendWhenConnected(() => {
       const { boTeLv, sheBeiDiZhi } = getSettings();
       if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
       if (sheBeiDiZhi === undefined) return;

@@ -10,9 +10,9 @@ import type { Report } from '../../../shell/links/report';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { isTapForOldValue, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { equalsCode, parseShortText } from '../../kit/readings/readings';
 import {
   createRegisterKeypad,
   parseSupplyStatus,
@@ -185,13 +185,13 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   /** Handlers for reports about the firmware of the Wi-Fi module, by topic. */
   protected readonly moduleReportHandlers = {
     [`returnversion${this.mac}`]: ({ version }: Report) => {
-      this.guJianVersion = toShortText(version) ?? this.guJianVersion;
+      this.guJianVersion = parseShortText(version) ?? this.guJianVersion;
       this.busy.hide();
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
       this.busy.hide();
       const isSuccessful = equalsCode(update, 2);
-      this.toast(isSuccessful ? t('SC1000161') : joinTexts(t('SC1000162'), toShortText(update) ?? ''));
+      this.toast(isSuccessful ? t('SC1000161') : joinTexts(t('SC1000162'), parseShortText(update) ?? ''));
     },
   };
 
@@ -199,7 +199,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   toggleSwitch(name: SwitchName): void {
     const value = this.switches[name];
-    if (value === undefined || hasJustChanged(this.switches, name)) return;
+    if (value === undefined || isTapForOldValue(this.switches, name)) return;
     const newValue = value === 0 ? 1 : 0;
     setOptimistically(this, this.switches, name, newValue, () => this.commonSingleMessage(name, newValue));
   }
@@ -278,7 +278,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     this.state.dangQianBianJiXiang = undefined;
     this.keypad.open({
       title: t('SC1000329'),
-      value: toShortText(this.state.sheBeiDiZhi),
+      value: parseShortText(this.state.sheBeiDiZhi),
       decimalPlaces: 0,
       maxIntegerDigits: 8,
       send: typed => this.changeBusSettings({ sheBeiDiZhi: Number(typed) }),

@@ -9,12 +9,12 @@ import { askToConfirm } from '../../kit/entry/askToConfirm';
 import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import { AiListType } from '../../kit/readings/entryCounts';
 import type { NumberFieldSpec } from '../kinds/ProgramKind';
 import { ProgramUnits } from '../ProgramUnits';
 import { NumberFieldEditing, NumberDraft } from '../numbers/NumberDraft';
-import { minutesActionRule, createRawActionRule, tenthsActionRule } from '../numbers/rules';
+import { minutesActionRule, createSupplyActionRule, regulatorActionRule } from '../numbers/rules';
 import { type Message, ProgramLink } from '../ProgramLink';
 import { supplyFamily, type ProgramParams, type DeviceFamily, regulatorFamily } from '../deviceFamily';
 
@@ -32,9 +32,9 @@ export const tables = {
   supply: {
     family: supplyFamily,
     columns: ({ currentDecimals }) => [
-      { label: `${t('SC1000313')} (V)`, rule: createRawActionRule(2) },
-      { label: `${t('SC1000314')} (A)`, rule: createRawActionRule(currentDecimals) },
-      { label: `${t('SC1000342')} (S)`, rule: createRawActionRule(0) },
+      { label: `${t('SC1000313')} (V)`, rule: createSupplyActionRule(2) },
+      { label: `${t('SC1000314')} (A)`, rule: createSupplyActionRule(currentDecimals) },
+      { label: `${t('SC1000342')} (S)`, rule: createSupplyActionRule(0) },
     ],
     reloadsCounts: 'afterStoring',
   },
@@ -46,11 +46,11 @@ export const tables = {
       return [
         {
           label: joinTexts(units.pickLabelByUnit('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`),
-          rule: tenthsActionRule,
+          rule: regulatorActionRule,
         },
         {
           label: joinTexts(units.pickLabelByUnit('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`),
-          rule: tenthsActionRule,
+          rule: regulatorActionRule,
         },
         { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesActionRule },
       ];
@@ -229,7 +229,7 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!isExpectedReply) return this.link.query(listQuery);
     this.pendingCommands = laterCommands;
     this.queryBeforeNextCommand();
-    if (!equalsCode(code, 0)) return this.toast(`error code:${toShortText(code) ?? '--'}`);
+    if (!equalsCode(code, 0)) return this.toast(`error code:${parseShortText(code) ?? '--'}`);
     this.applyCommand(command);
     if (!isStoreReply || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }

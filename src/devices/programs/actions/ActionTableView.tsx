@@ -10,7 +10,7 @@ import { Icon } from '../../../widgets/Icon';
 import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { useDoubleTapGuard } from '../../../widgets/useDoubleTapGuard';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { type Column, TableHeader, TableRow } from '../../kit/lists/TableRow';
 import { NumberDraftField } from '../numbers/NumberDraftField';
@@ -43,7 +43,7 @@ const ActionRow = observer(
       />
     ));
     // The second tap of a double tap on "save" must not hit the delete button, which appears in the same place.
-    const { press } = useDebouncedPress(() => screen[method](action));
+    const { press } = useDoubleTapGuard(() => screen[method](action));
     // With a key for each button, a press that starts on one of them can't end on the other.
     const button = (
       <Touch

@@ -3,7 +3,7 @@ import { observableState } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
 import type { Segment } from '../kinds/program';
 import { NumberDraft } from '../numbers/NumberDraft';
-import { formatSecondsAsMinutes, parseMinutesAsSeconds, stepPeriodRule, tenthsRule } from '../numbers/rules';
+import { formatSecondsAsMinutes, parseMinutesAsSeconds, stepPeriodRule, regulatorValueRule } from '../numbers/rules';
 
 export const maxSegments = 5;
 
@@ -17,7 +17,7 @@ export class SegmentDraft {
 
   constructor([period, change, duration]: Segment) {
     this.period = new NumberDraft(period, () => stepPeriodRule);
-    this.change = new NumberDraft(change, () => tenthsRule);
+    this.change = new NumberDraft(change, () => regulatorValueRule);
     this.duration = observableState({ seconds: Number.isFinite(duration) ? duration : 0 });
   }
 

@@ -9,7 +9,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { ProgramKind } from '../kinds/ProgramKind';
 import { getChangedValues, findFreeId, type Program, parseProgram, buildRow } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
@@ -136,7 +136,7 @@ export class ProgramSaver {
     }
     this.step = undefined;
     this.busy.hide();
-    alert('', `edit error, code : ${toShortText(code) ?? '--'}`);
+    alert('', `edit error, code : ${parseShortText(code) ?? '--'}`);
   }
 
   /**

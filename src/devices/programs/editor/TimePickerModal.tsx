@@ -46,7 +46,7 @@ export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected,
       button1={t('SC10009')}
       button2={t('SC10008')}
       onCancel={onClose}
-      onBack={onClose}
+      onBackKey={onClose}
       onConfirm={confirm}
     >
       <View style={styles.columns}>

@@ -4,7 +4,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import type { TextKey } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { equalsCode, isNonZero, toShortText } from '../../kit/readings/readings';
+import { equalsCode, isNonZero, parseShortText } from '../../kit/readings/readings';
 import { AiListType, type EntryCount, parseEntryCount } from '../../kit/readings/entryCounts';
 import { ProgramUnits } from '../ProgramUnits';
 import { ProgramLink } from '../ProgramLink';
@@ -47,7 +47,7 @@ function parseRunningProgram([status, name, , loopsLeft, paused]: unknown[]): Ru
   return {
     status: parseNumber(status),
     name: asOptionalText(name) ?? '--',
-    loopsLeft: toShortText(loopsLeft) ?? '--',
+    loopsLeft: parseShortText(loopsLeft) ?? '--',
     paused: equalsCode(paused, 1),
   };
 }

@@ -7,7 +7,7 @@ import {
   hysteresisRule,
   formatSecondsAsMinutes,
   loopIntervalRule,
-  tenthsRule,
+  regulatorValueRule,
   warningValueRule,
   createWholeNumberRule,
 } from '../numbers/rules';
@@ -31,7 +31,7 @@ const getValueFields = (units: ProgramUnits) => ({
   startScan: {
     label: units.pickLabelByUnit('DUOLU设定温度', 'DUOLU设定湿度'),
     unit: units.unitSymbol,
-    rule: tenthsRule,
+    rule: regulatorValueRule,
   },
   endScan: {
     label: units.pickLabelByUnit('DUOLU回差温度', 'DUOLU回差湿度'),

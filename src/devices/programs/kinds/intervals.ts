@@ -3,7 +3,7 @@ import { joinTexts, t } from '../../../shell/i18n';
 import { roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { createRawPresetRule, tenthsPresetRule } from '../numbers/rules';
+import { createSupplyPresetRule, regulatorPresetRule } from '../numbers/rules';
 import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
 import {
@@ -59,8 +59,8 @@ export const supplyIntervals: ProgramKind = {
       ],
     ]),
   getNumberFields: (_, { currentDecimals }) => ({
-    voltage: { label: t('DIANYUANAI恒压值'), rule: createRawPresetRule(2) },
-    current: { label: t('DIANYUANAI恒流值'), rule: createRawPresetRule(currentDecimals) },
+    voltage: { label: t('DIANYUANAI恒压值'), rule: createSupplyPresetRule(2) },
+    current: { label: t('DIANYUANAI恒流值'), rule: createSupplyPresetRule(currentDecimals) },
   }),
 };
 
@@ -68,12 +68,12 @@ const getPresetFields = (units: ProgramUnits) => ({
   voltage: {
     label: units.pickLabelByUnit('INDEXWENDU01启动温度', 'DUOLU开始湿度'),
     unit: units.unitSymbol,
-    rule: tenthsPresetRule,
+    rule: regulatorPresetRule,
   },
   current: {
     label: units.pickLabelByUnit('WENDUAI结束温度', 'WENDUAI结束湿度'),
     unit: units.unitSymbol,
-    rule: tenthsPresetRule,
+    rule: regulatorPresetRule,
   },
 });
 

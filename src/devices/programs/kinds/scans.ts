@@ -2,7 +2,7 @@
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { createRawRule, createWholeNumberRule } from '../numbers/rules';
+import { createSupplyValueRule, createWholeNumberRule } from '../numbers/rules';
 import { supplyFamily } from '../deviceFamily';
 import type { ProgramKind } from './ProgramKind';
 import {
@@ -45,7 +45,7 @@ function getScannedAndHeld({ scanType }: Program, { currentDecimals }: ProgramUn
   return scanType ? { scanned: amperes, held: volts } : { scanned: volts, held: amperes };
 }
 
-const loopRule = createWholeNumberRule({ numeric: true, allowsEmpty: true });
+const loopRule = createWholeNumberRule({ usesNumericKeyboard: true, allowsEmpty: true });
 
 export const scans: ProgramKind = {
   family: supplyFamily,
@@ -96,14 +96,14 @@ export const scans: ProgramKind = {
 
   getNumberFields(program, units) {
     const { scanned, held } = getScannedAndHeld(program, units);
-    const stepped = { unit: scanned.unit, rule: createRawRule(scanned.decimals) };
+    const stepped = { unit: scanned.unit, rule: createSupplyValueRule(scanned.decimals) };
     return {
       ...createLoopFields(loopRule, loopRule),
-      scanValue: { label: t(held.heldLabel), unit: held.unit, rule: createRawRule(held.decimals) },
+      scanValue: { label: t(held.heldLabel), unit: held.unit, rule: createSupplyValueRule(held.decimals) },
       startScan: { label: t(scanned.startLabel), ...stepped },
       endScan: { label: t(scanned.endLabel), ...stepped },
       scanStep: { label: t(scanned.stepLabel), ...stepped },
-      scanTime: { label: t('SC1000325'), unit: 's', rule: createRawRule(0) },
+      scanTime: { label: t('SC1000325'), unit: 's', rule: createSupplyValueRule(0) },
     };
   },
 

@@ -36,8 +36,8 @@ const formatSequenceCard = (program: Program, loopInterval: LabelledText): CardT
 });
 
 /** While the number of actions is unknown, the range has no upper limit. */
-function getRangeFields({ state }: ProgramUnits, numeric?: true) {
-  const rule = createWholeNumberRule({ max: state.count?.current, maxError: 'WENDUAI序列提醒', numeric });
+function getRangeFields({ state }: ProgramUnits, usesNumericKeyboard?: true) {
+  const rule = createWholeNumberRule({ max: state.count?.current, maxError: 'WENDUAI序列提醒', usesNumericKeyboard });
   return {
     startIndex: { label: t('WENDURIZHI开始'), rule },
     endIndex: { label: t('WENDURIZHI结束'), rule },
@@ -62,8 +62,8 @@ export const supplySequences: ProgramKind = {
   formatCard: program => formatSequenceCard(program, loopIntervalText(program.loopInterval, t('SC1000176'))),
   getNumberFields: (_, units) => ({
     ...createLoopFields(
-      createWholeNumberRule({ numeric: true }),
-      createWholeNumberRule({ numeric: true }),
+      createWholeNumberRule({ usesNumericKeyboard: true }),
+      createWholeNumberRule({ usesNumericKeyboard: true }),
       t('SC1000176'),
     ),
     ...getRangeFields(units, true),

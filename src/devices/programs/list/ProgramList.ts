@@ -6,7 +6,7 @@ import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { ListRequest } from '../../kit/lists/ListRequest';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { EditorParams } from '../editor/ProgramSaver';
 import type { ExecuteOptions, ProgramKind } from '../kinds/ProgramKind';
 import { findFreeId, createProgram, type Program, parseProgram, buildRowWithStatus } from '../kinds/program';
@@ -119,7 +119,7 @@ export class ProgramList extends Screen<ListParams> {
       .flatMap(row => parseProgram(kind, row) ?? [])
       .map(program => (program.id === this.unconfirmedProgram?.id ? this.unconfirmedProgram : program));
     if (kind.list.requiresValidRows && programs.length < rows.length) return;
-    if (kind.list.headerHasUnit) units.state.unit = toShortText(itemAt(header, 2)) ?? units.state.unit;
+    if (kind.list.headerHasUnit) units.state.unit = parseShortText(itemAt(header, 2)) ?? units.state.unit;
     this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
     applyReport(this.statuses, statuses, !this.unansweredMethods.length);

@@ -8,7 +8,7 @@ export const NumberDraftField = observer(
   ({ draft, editing, ...field }: { draft: NumberDraft; editing: NumberFieldEditing } & NumberFieldProps) => (
     <NumberField
       {...field}
-      {...(draft.rule?.numeric && { keyboardType: 'numeric' })}
+      {...(draft.rule?.usesNumericKeyboard && { keyboardType: 'numeric' })}
       value={draft.text}
       readOnly={!draft.rule}
       onFocus={() => editing.focus(draft)}

@@ -21,8 +21,8 @@ export interface NumberRule {
   /** Keeps the stored number if the user doesn't type anything, because the text in the field is less precise. */
   keepsStoredIfUntouched?: true;
   decimals?: number;
-  /** Opens the phone's numeric keypad, which may have no minus key. */
-  numeric?: boolean;
+  /** Opens the phone's numeric keyboard, which may have no minus key. */
+  usesNumericKeyboard?: boolean;
   /** The smallest number that is accepted. 0 by default, if the rule refuses any numbers. */
   min?: number;
   /** Explains why a number that is too high is refused. */
@@ -89,12 +89,14 @@ const createBoundsCheck =
   };
 
 /** For loop counts, seconds and row numbers. */
-export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'maxError'> = {}): NumberRule => ({
+export const createWholeNumberRule = (
+  bounds: Bounds & Pick<NumberRule, 'usesNumericKeyboard' | 'maxError'> = {},
+): NumberRule => ({
   format: stored => shiftDecimalPoint(stored, 0),
   normalize: text => (isWhole(text) ? createBoundsCheck(bounds)(text) : undefined),
   parse: parseWholePart,
   decimals: 0,
-  numeric: bounds.numeric,
+  usesNumericKeyboard: bounds.usesNumericKeyboard,
   min: bounds.min,
   maxError: bounds.maxError,
 });
@@ -114,7 +116,7 @@ export const stepPeriodRule: NumberRule = { ...loopIntervalRule, normalize: text
  * Creates a rule for the volts, amperes or seconds of a supply, which stores them as integers. `undefined` without
  * `decimals`.
  */
-export function createRawRule(
+export function createSupplyValueRule(
   decimals: number | undefined,
   getOverrides?: (decimals: number) => Partial<NumberRule>,
 ): NumberRule | undefined {
@@ -125,19 +127,19 @@ export function createRawRule(
     normalize: text => formatDecimalUnlessEmpty(text, decimals),
     parse: text => toRawNumber(findNumberPrefix(text), decimals),
     decimals,
-    numeric: true,
+    usesNumericKeyboard: true,
     ...getOverrides?.(decimals),
   };
 }
 
-export const createRawPresetRule = (decimals: number | undefined) =>
-  createRawRule(decimals, places => ({ normalize: text => roundDecimal(findNumberPrefix(text), places) }));
+export const createSupplyPresetRule = (decimals: number | undefined) =>
+  createSupplyValueRule(decimals, places => ({ normalize: text => roundDecimal(findNumberPrefix(text), places) }));
 
-export const createRawActionRule = (decimals: number | undefined) =>
-  createRawRule(decimals, places => ({ parse: text => toRawNumber(text, places) }));
+export const createSupplyActionRule = (decimals: number | undefined) =>
+  createSupplyValueRule(decimals, places => ({ parse: text => toRawNumber(text, places) }));
 
 /** For the temperature or humidity of a regulator, with one decimal. */
-export const tenthsRule: NumberRule = {
+export const regulatorValueRule: NumberRule = {
   format: stored => roundDecimal(stored, 1),
   normalize: text => formatDecimalUnlessEmpty(text, 1),
   parse: text => toOptionalNumber(roundDecimal(findNumberPrefix(text), 1)),
@@ -145,16 +147,16 @@ export const tenthsRule: NumberRule = {
 };
 
 export const hysteresisRule: NumberRule = {
-  ...tenthsRule,
+  ...regulatorValueRule,
   normalize: text => formatDecimalUnlessEmpty(text, 1)?.replace('-', ''),
 };
 
 export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
 
-export const tenthsPresetRule: NumberRule = { ...tenthsRule, normalize: text => formatDecimal(text, 1) };
+export const regulatorPresetRule: NumberRule = { ...regulatorValueRule, normalize: text => formatDecimal(text, 1) };
 
-export const tenthsActionRule: NumberRule = {
-  ...tenthsRule,
+export const regulatorActionRule: NumberRule = {
+  ...regulatorValueRule,
   format: stored => truncateDecimal(stored, 1),
   filterTyped: text => limitDecimalPlaces(text, 1, true),
   parse: text => toOptionalNumber(truncateDecimal(text, 1)),

@@ -9,7 +9,7 @@ import { globals } from '../../../shell/globals';
 import { t, type TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { equalsCode } from '../../kit/readings/readings';
 import { findNearestTimezone } from '../../kit/settings/timezones';
 import type { NetworkParams, ProductParams } from '../params';
@@ -47,7 +47,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   private readonly mac = parseMac(this.params.macAddress);
   /** The position of the phone's time zone in the list of time zones. */
   private readonly utcIndex = findNearestTimezone(-new Date().getTimezoneOffset() / 60);
-  private readonly link = new DeviceLink(this, {
+  private readonly link = new BrokerLink(this, {
     connectQjMqtt: () => {
       this.link.subscribe(`returnisonline${this.mac}`, 0);
       this.link.subscribe(`PROWT${this.mac}`, 1);

@@ -11,7 +11,7 @@ import { settings } from '../../../shell/settings';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Icon } from '../../../widgets/Icon';
-import { StatusText } from '../../../widgets/StatusText';
+import { AnnouncedText } from '../../../widgets/AnnouncedText';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -43,7 +43,7 @@ const JoiningView = () => (
   <Page>
     <Card style={styles.middle}>
       <ActivityIndicator size={56} color={colors.accent} />
-      <StatusText style={styles.joining}>{t('正在切换WIFI')}</StatusText>
+      <AnnouncedText style={styles.joining}>{t('正在切换WIFI')}</AnnouncedText>
     </Card>
   </Page>
 );

@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Icon } from '../../../widgets/Icon';
-import { StatusText } from '../../../widgets/StatusText';
+import { AnnouncedText } from '../../../widgets/AnnouncedText';
 import { colors, font } from '../../../widgets/theme';
 
 export const DeviceAddedPage = ({
@@ -28,7 +28,7 @@ export const DeviceAddedPage = ({
   >
     <Card style={styles.card}>
       <Icon name="checked" size={80} color={colors.good} />
-      <StatusText style={styles.text}>{text}</StatusText>
+      <AnnouncedText style={styles.text}>{text}</AnnouncedText>
     </Card>
   </Page>
 );

@@ -32,7 +32,7 @@ function formatRegistration({ fenLeiNumber, nickName, macAddress, models }: NewD
 const createEndpoint = (name: string, text?: string): Endpoint => ({
   path: `/api/userDevice/${name}`,
   text,
-  signInExpiryField: 'never',
+  signInExpiryField: 'none',
 });
 
 /** Pass this to `showResult` with the response of `createUserDevice`. */

@@ -54,7 +54,7 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
       <LoadingOverlay
         visible={state.isLoading}
         text={`${t('正在验证wifi网络')}...`}
-        onBack={() => (state.isLoading = false)}
+        onClose={() => (state.isLoading = false)}
       />
     </Page>
   );

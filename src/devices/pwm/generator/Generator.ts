@@ -186,14 +186,14 @@ export class Generator extends Screen<DeviceParams> {
   editValue(panel: Panel, name: ValueName): void {
     const { title, keypad } = this.getValueRow(panel, name);
     // Get the row again for the check, because new limits may be reported while the keypad is open.
-    const send = (number: string, { unit }: { unit: string }) =>
-      this.handleConfirm(number, unit, this.getValueRow(panel, name));
+    const send = (numberText: string, { unit }: { unit: string }) =>
+      this.handleConfirm(numberText, unit, this.getValueRow(panel, name));
     this.keypad.open({ ...keypad, title, send });
   }
 
   /** Sends the number from the keypad, or shows a toast if it is out of range. */
-  private handleConfirm(number: string, unit: string, { method, parseInput, errorText }: ValueRow): void {
-    const param = parseInput(number, unit);
+  private handleConfirm(numberText: string, unit: string, { method, parseInput, errorText }: ValueRow): void {
+    const param = parseInput(numberText, unit);
     if (param === undefined) this.toastAtTop(errorText);
     else this.link.sheBeiSet(method, param);
   }

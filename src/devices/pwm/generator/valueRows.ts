@@ -64,7 +64,7 @@ export interface ValueRow {
   };
   keypad: KeypadOptions;
   /** Converts an entry on the keypad to the parameter of the command. Returns `undefined` if it is out of range. */
-  parseInput: (number: string, unit: string) => Param | undefined;
+  parseInput: (numberText: string, unit: string) => Param | undefined;
   /** Shown if an entry is out of range. */
   errorText: string;
 }
@@ -80,9 +80,9 @@ const rangeErrorText = (min: string | number, max: string | number) => keepChine
 
 /** Accepts numbers from `min` to `max`, including both. */
 const createInputParser = (min: number, max: number, toParam: ToParam, errorKey?: TextKey) => ({
-  parseInput: (number: string) => {
-    const isOutOfRange = Number(number) < min || Number(number) > max;
-    return isOutOfRange ? undefined : toParam(number);
+  parseInput: (numberText: string) => {
+    const isOutOfRange = Number(numberText) < min || Number(numberText) > max;
+    return isOutOfRange ? undefined : toParam(numberText);
   },
   errorText: errorKey ? t(errorKey) : rangeErrorText(min, max),
 });
@@ -130,8 +130,8 @@ function createFrequencyRow({ name, channel, limits }: ValueSource): ValueRow {
     },
     // Choose the unit by frequency, not by gear, because a reported value may be outside the range of its gear.
     keypad: frequencyKeypadOptions(formatFreqWithoutDanWei(freq), gearUnit(bandIndexOf(freq))),
-    parseInput(number, unit) {
-      const pair = parseTypedFrequency(number, unit);
+    parseInput(numberText, unit) {
+      const pair = parseTypedFrequency(numberText, unit);
       const hertz = dangWeiYuanShiValueToHz(...pair);
       const isOutOfRange = hertz < dangWeiYuanShiValueToHz(...lower) || hertz > dangWeiYuanShiValueToHz(...upper);
       return isOutOfRange ? undefined : pair;

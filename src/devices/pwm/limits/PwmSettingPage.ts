@@ -140,8 +140,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.keypad.open({
       ...keypad,
       title,
-      send: (number, { unit }) => {
-        const change = parseInput(number, unit);
+      send: (numberText, { unit }) => {
+        const change = parseInput(numberText, unit);
         if (change) this.changeLimits(change, isOutOfOrder);
         else this.toastAtTop(t('DIANJI输入数值错误'));
       },
@@ -167,7 +167,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.form.changeSettings(change);
     this.timeSinceChange = startStopwatch();
     this.unansweredCount++;
-    this.pendingLimits.markSent();
+    this.pendingLimits.expectConfirmation();
     const send = () => {
       // `applyLimits` sends the limits after the next report. Commands over Bluetooth and the LAN don't wait for it.
       const mustWaitForReport = this.areLimitsStale && this.link.connType === 1;
@@ -179,7 +179,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     };
     rollBackIfLost(
       () => this.clearChanges(),
-      () => this.link.sendCommand(send, sendAfterReconnect),
+      () => this.link.sendWhenConnected(send, sendAfterReconnect),
     );
   }
 

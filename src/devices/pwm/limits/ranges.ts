@@ -26,7 +26,7 @@ export interface Bound {
   text: string;
   keypad: KeypadOptions;
   /** Returns the changes that result from an entry on the keypad, or `undefined` if it is out of range. */
-  parseInput: (number: string, unit: string) => Partial<Limits> | undefined;
+  parseInput: (numberText: string, unit: string) => Partial<Limits> | undefined;
 }
 
 export interface Range {
@@ -46,8 +46,8 @@ function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: str
     title,
     text: xianShiZhi(...pair),
     keypad: frequencyKeypadOptions(xianShiZhiWithoutDanWei(...pair), gearUnit(pair[0])),
-    parseInput(number, unit) {
-      const [gear, value] = parseTypedFrequency(number, unit);
+    parseInput(numberText, unit) {
+      const [gear, value] = parseTypedFrequency(numberText, unit);
       return { [gearField]: gear, [field]: value };
     },
   };
@@ -70,8 +70,8 @@ function createDecimalBound(
     title,
     text,
     keypad: createKeypad(text),
-    parseInput(number) {
-      const value = toRawNumber(number, decimals) ?? 0;
+    parseInput(numberText) {
+      const value = toRawNumber(numberText, decimals) ?? 0;
       return value >= min && value <= max ? { [field]: value } : undefined;
     },
   };

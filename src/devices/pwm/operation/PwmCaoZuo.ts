@@ -87,19 +87,19 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   /** "Set device": sends a command that changes a setting. */
   sheBeiSet(command: keyof Settings, value: number): void {
     const { broker } = this.link;
-    broker.sendCommand(() => broker.publish(`APPWT${this.mac}`, formatCommand(1, command, value)));
+    broker.sendWhenConnected(() => broker.publish(`APPWT${this.mac}`, formatCommand(1, command, value)));
   }
 
   editOutputTime(): void {
     this.keypad.open({
       ...numberKeypadOptions(String(this.state.settingParam?.OUTTIME ?? ''), keepChinese('秒'), 5),
       title: t('输出时间限制'),
-      validate: number => {
-        const isInRange = Number(number) >= 1 && Number(number) <= 60_000;
+      validate: numberText => {
+        const isInRange = Number(numberText) >= 1 && Number(numberText) <= 60_000;
         if (!isInRange) this.toastAtTop(keepChinese('只能在1到60000之间'));
         return isInRange;
       },
-      send: number => this.sheBeiSet('OUTTIME', Number(number)),
+      send: numberText => this.sheBeiSet('OUTTIME', Number(numberText)),
     });
   }
 

@@ -14,7 +14,7 @@ import { deviceFromParams, followDeviceRenames } from '../../kit/binding/deviceF
 import { Keypad } from '../../kit/entry/Keypad';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt } from '../../kit/readings/readings';
 import { createDeviceSettingsParams } from '../../kit/settings/params';
@@ -54,7 +54,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
 
   readonly busy = new BusyOverlay(this);
   readonly keypad = new Keypad(this);
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian', 'refDuoLuGaiLanParam'],
     connectQjMqtt: () => {
       this.link.subscribe(`returnisonline${this.mac}`, 0);

@@ -151,7 +151,7 @@ test.each([
 });
 
 const settings: [name: string, before: Changes, change: (panel: Panel) => void, after: Changes][] = [
-  ['the power-on state', { powerOn: 2 }, panel => panel.setPowerOnState(0), { powerOn: 0 }],
+  ['the power-on state', { powerOnState: 2 }, panel => panel.setPowerOnState(0), { powerOnState: 0 }],
   ['the mode', { mode: 0 }, panel => panel.setMode(1), { mode: 1 }],
   ['the direction', { direction: 1 }, panel => panel.setDirection(true), { direction: 0 }],
   ['the end of a program', programStatus(9), panel => panel.stopProgram(), { ai: [] }],

@@ -107,9 +107,9 @@ export class Panel {
   }
 
   /** Changes a setting. The overlay stays until the device reports the new value. */
-  private changeSetting(method: string, name: 'mode' | 'direction' | 'powerOn', value: number): void {
+  private changeSetting(method: string, name: 'mode' | 'direction' | 'powerOnState', value: number): void {
     this.options.sendCommand(method, value);
-    this.options.busy.hideOnlyIf(() => this.status[name] === value);
+    this.options.busy.keepUntil(() => this.status[name] === value);
   }
 
   setMode(mode: number): void {
@@ -136,7 +136,7 @@ export class Panel {
 
   setPowerOnState(state: number): void {
     this.state.selectShangDianVisable = false;
-    this.changeSetting('poweron', 'powerOn', state);
+    this.changeSetting('poweron', 'powerOnState', state);
   }
 
   togglePause(): void {
@@ -150,12 +150,12 @@ export class Panel {
   /** Sends the command even if no program is reported, because a program may have just started. */
   stopProgram(): void {
     this.options.sendProgramCommand('AiStop', 1);
-    this.options.busy.hideOnlyIf(() => !this.status.program);
+    this.options.busy.keepUntil(() => !this.status.program);
   }
 
   stopLoop(): void {
     this.options.sendProgramCommand('CircleStop', 1);
-    this.options.busy.hideOnlyIf(() => !this.status.loop);
+    this.options.busy.keepUntil(() => !this.status.loop);
   }
 
   /** Returns the texts that the panel and the keypad show for a value. */

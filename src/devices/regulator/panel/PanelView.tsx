@@ -11,7 +11,7 @@ import { colors, cardPadding } from '../../../widgets/theme';
 import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
-import { isOn } from '../../kit/readings/readings';
+import { parseSwitch } from '../../kit/readings/readings';
 import { automaticMode, type ListName, manualMode, smartMode } from '../status';
 import { listDefinitions } from './listDefinitions';
 import type { Panel } from './Panel';
@@ -33,8 +33,8 @@ function createListTile(panel: Panel, name: ListName): Tile {
 }
 
 const ManualMode = observer(({ panel }: Props) => {
-  const { output, loop, powerOn, inching } = panel.status;
-  const powerOnText = powerOnTexts[powerOn];
+  const { output, loop, powerOnState, inching } = panel.status;
+  const powerOnText = powerOnTexts[powerOnState];
   const tiles: Tile[] = [
     {
       icon: 'restart',
@@ -81,7 +81,7 @@ const AutomaticMode = observer(({ panel }: Props) => {
       />
       <ValueRow panel={panel} name="second" value={secondThreshold} />
       <ValueRow panel={panel} name="delay" value={delay} last>
-        <Switch on={isOn(delayOn)} label={t('INDEXWENDU01延时')} onPress={() => panel.toggleDelay()} />
+        <Switch on={parseSwitch(delayOn)} label={t('INDEXWENDU01延时')} onPress={() => panel.toggleDelay()} />
       </ValueRow>
     </View>
   );

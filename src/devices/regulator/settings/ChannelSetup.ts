@@ -8,7 +8,7 @@ import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/deviceRequests';
 import { formatCommand } from '../../kit/link/commandTexts';
-import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
+import { BrokerLink, repeatQueriesWhenOnline } from '../../kit/link/BrokerLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode } from '../../kit/readings/readings';
@@ -40,11 +40,11 @@ export class ChannelSetup extends Screen<SettingsParams> {
     /** Whether the dialog that offers to delete the device is open. */
     shanChuSheBei: false,
   });
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     connectQjMqtt: () => this.connectQjDyMqtt(),
     needsData: () => !this.state.tongDaoInfo.length || !this.state.chuanGanQiList.length,
     reportHandlers: {
-      ...onlineReportHandler(this.mac),
+      ...repeatQueriesWhenOnline(this.mac),
       [`PROWT${this.mac}`]: {
         ch_info: ({ param, del }) => {
           const needsPairing = equalsCode(del, 1);
@@ -95,7 +95,7 @@ export class ChannelSetup extends Screen<SettingsParams> {
 
   /** The command contains the types of all channels, so it is only sent if all of them are known. */
   setType(ch: number, type: number): void {
-    this.pendingTypes.markSent();
+    this.pendingTypes.expectConfirmation();
     showEntryOptimistically(this.state, 'pro_type', ch, type, () => {
       const types = this.state.pro_type;
       if (types.every(Number.isFinite)) this.publishCommand('pro_type', types);

@@ -120,7 +120,7 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
         closeOnTitlePress
         buttonAlone={t('SC1000139')}
         onConfirm={() => screen.shanChuSheBei()}
-        onPressOutside={closeDialog}
+        onClose={closeDialog}
       >
         <Text onPress={closeDialog} style={styles.question}>
           {t('DUOLU删除设备')}

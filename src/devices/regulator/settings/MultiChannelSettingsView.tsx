@@ -13,7 +13,7 @@ const MultiChannelSettingsView = ({ screen }: { screen: MultiChannelSettings }) 
         name={state.nowUpdateSheBeiNickName}
         onChange={name => (state.nowUpdateSheBeiNickName = name)}
         onConfirm={() => screen.xiuGaiTongDaoNickName()}
-        onPressOutside={() => (state.nowUpdateTongDao = undefined)}
+        onClose={() => (state.nowUpdateTongDao = undefined)}
       />
     </SettingsPage>
   );

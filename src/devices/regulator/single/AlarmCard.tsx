@@ -11,7 +11,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { CheckboxIcon } from '../../../widgets/entry/Checkbox';
 import { Touch } from '../../../widgets/Touch';
-import { isOn } from '../../kit/readings/readings';
+import { parseSwitch } from '../../kit/readings/readings';
 import { ValueRow } from '../panel/ValueRow';
 import { valueDefinitions } from '../panel/valueDefinitions';
 import type { Regulator } from './Regulator';
@@ -27,10 +27,14 @@ export const AlarmCard = observer(({ screen }: { screen: Regulator }) => {
     <Card>
       <CardHeader title={t('INDEXWENDU01告警阀值')}>
         <Text style={styles.shutdown}>{t('报警停机')}</Text>
-        <Switch on={isOn(alarms.shutdown)} label={t('报警停机')} onPress={() => screen.toggleAlarmSwitch('shutdown')} />
+        <Switch
+          on={parseSwitch(alarms.shutdown)}
+          label={t('报警停机')}
+          onPress={() => screen.toggleAlarmSwitch('shutdown')}
+        />
       </CardHeader>
       {alarmRows.map(({ name, switchName }) => {
-        const on = isOn(alarms[switchName]);
+        const on = parseSwitch(alarms[switchName]);
         const label = valueDefinitions[name].title(panel.status);
         return (
           <ValueRow key={name} panel={panel} name={name} value={alarms[name]} last={name === 'high'}>

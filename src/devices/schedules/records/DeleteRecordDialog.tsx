@@ -25,7 +25,7 @@ export const DeleteRecordDialog = ({
   onClose,
   ...modal
 }: DeleteRecordDialogProps) => (
-  <CustomModal danger {...modal} title={t(title)} buttonAlone={t(button)} onPressOutside={onClose} closeOnTitlePress>
+  <CustomModal danger {...modal} title={t(title)} buttonAlone={t(button)} onClose={onClose} closeOnTitlePress>
     <Pressable accessible={false} onPress={onClose} style={styles.content}>
       <Text style={styles.question}>{t(question)}</Text>
       {lines?.map(lineValues => (

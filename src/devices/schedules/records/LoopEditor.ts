@@ -3,7 +3,7 @@
  * has only one loop.
  */
 import { observableState } from '../../../navigation/Screen';
-import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
+import { DateUtils, moveToDay, moveToTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { isDayOver } from '../../kit/schedules/findNextRun';
@@ -59,7 +59,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     const isDate = state.picker === 'date';
     const isInitialDay = date.toDateString() === this.initialStart.toDateString();
     if (isDate && isDayOver(date) && !isInitialDay) return this.toast(t('这一天已经过去'));
-    state.kaiShiTime = isDate ? withDateOf(state.kaiShiTime, date) : withTimeOf(state.kaiShiTime, date);
+    state.kaiShiTime = isDate ? moveToDay(state.kaiShiTime, date) : moveToTime(state.kaiShiTime, date);
     state.picker = isDate ? 'time' : undefined;
   }
 

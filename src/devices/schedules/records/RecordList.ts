@@ -6,7 +6,7 @@ import { emit } from '../../../shell/events';
 import type { TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
 import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { loadList } from '../../kit/lists/loadList';
 import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
@@ -112,7 +112,7 @@ export class RecordList extends Screen<RecordListParams> {
   /** The device sends a message on this topic when it has run a record. */
   private readonly runTopic = `returntimerstate${this.params.macAddress}`;
 
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     connectQjMqtt: () => this.link.subscribe(this.runTopic, 0),
     reportHandlers: {},
     // The content of the message does not matter, as long as it can be parsed.
@@ -143,7 +143,7 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
-  private get loadValues() {
+  private get listFilter() {
     const { userDeviceBusinessId, kind } = this;
     return { userDeviceBusinessId, ...kind.loadParams, fenLu: asText(this.params.fenLu) };
   }
@@ -154,7 +154,7 @@ export class RecordList extends Screen<RecordListParams> {
       this,
       this.state,
       this.kind.loadEndpoint,
-      this.loadValues,
+      this.listFilter,
       result => (this.state.dingShiList = parseDingShiRecords(result)),
     );
   }
@@ -184,7 +184,7 @@ export class RecordList extends Screen<RecordListParams> {
     const send = (endpoint: Endpoint, values: Record<string, Value>) =>
       request(endpoint, values).catch(() => undefined);
     const { loadEndpoint, updateEndpoint } = this.kind;
-    const loadedAnswer = await send(loadEndpoint, this.loadValues);
+    const loadedAnswer = await send(loadEndpoint, this.listFilter);
     if (!loadedAnswer?.success) {
       if (this.isOpen) showLoadFailure(this, loadEndpoint, loadedAnswer);
       return false;

@@ -1,6 +1,6 @@
 /** The editor for a timer: a command that runs once at a date and time, or every week on the selected weekdays. */
 import { observableState } from '../../../navigation/Screen';
-import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
+import { DateUtils, moveToDay, moveToTime } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
@@ -41,7 +41,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   changeType(type: '0' | '1'): void {
     const { state, shownTime } = this;
     Object.assign(state, { type, picker: undefined });
-    state[this.timeField] = withTimeOf(state[this.timeField], shownTime);
+    state[this.timeField] = moveToTime(state[this.timeField], shownTime);
   }
 
   /** Selects or deselects a weekday. */
@@ -72,7 +72,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     const { state, timeField: field } = this;
     const isDate = state.picker === 'date';
     if (isDate && isDayOver(date)) return this.toast(t('这一天已经过去'));
-    state[field] = isDate ? withDateOf(state[field], date) : withTimeOf(state[field], date);
+    state[field] = isDate ? moveToDay(state[field], date) : moveToTime(state[field], date);
     state.picker = isDate ? 'time' : undefined;
   }
 

@@ -8,7 +8,7 @@ import type { Screen } from '../../../navigation/Screen';
 const createEndpoint = (name: string, ...params: string[]): Endpoint => ({
   path: `/api/${name}`,
   params,
-  signInExpiryField: 'never',
+  signInExpiryField: 'none',
 });
 const createRepeatableEndpoint = (...args: Parameters<typeof createEndpoint>): Endpoint => ({
   ...createEndpoint(...args),

@@ -31,7 +31,7 @@ export function formatTimerLines(record: DingShiRecord): CardLines {
   ];
 }
 
-const appendUnit = (number: string, unit: TextKey) => number && joinTexts(number, t(unit));
+const appendUnit = (numberText: string, unit: TextKey) => numberText && joinTexts(numberText, t(unit));
 
 export function formatDelayLines(record: DingShiRecord): CardLines {
   if (record.type !== '2') return [];

@@ -634,7 +634,7 @@ describe('the loop editor', () => {
     backEnd.answers[listPath] = () => (lost-- > 0 ? undefined : { result: loops });
     const { screen: device, navigation } = openScreen(class extends Screen {});
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
-    schedules.open();
+    schedules.load();
     await advanceTime();
 
     backEnd.answers[createPath] = async () => {
@@ -735,7 +735,7 @@ describe('the loop editor', () => {
 
     const { screen: device, navigation } = openScreen(class extends Screen {});
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
-    schedules.open();
+    schedules.load();
     await advanceTime(100);
     void schedules.openLoop();
     await advanceTime(1000);

@@ -1,13 +1,13 @@
 /** The editor for a slot of a device's schedule: its time, its weekdays, and its two control values. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
-import { withDateOf, withTimeOf } from '../../../shell/dates';
+import { moveToDay, moveToTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { getStartOfMinute, isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
@@ -67,7 +67,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private cancelTimeout?: () => void;
   private readonly topics = getScheduleTopics(this.params.macAddress);
 
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     connectQjMqtt: () => {
       this.link.publish(this.topics.toDevice, messages.findtempFromEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
@@ -128,8 +128,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   changeType(once: boolean): void {
     const { state } = this;
     if (!this.kind.hasEnd && once !== state.once) {
-      if (once) state.zhiXingTime = withTimeOf(state.zhiXingTime, state.kaiShiTime);
-      else state.kaiShiTime = withTimeOf(state.kaiShiTime, state.zhiXingTime);
+      if (once) state.zhiXingTime = moveToTime(state.zhiXingTime, state.kaiShiTime);
+      else state.kaiShiTime = moveToTime(state.kaiShiTime, state.zhiXingTime);
     }
     state.once = once;
     if (once) state.days = [];
@@ -147,7 +147,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     const { field, mode } = this.state.picker;
     if (mode === 'date' && isDayOver(date)) return this.toast(t('这一天已经过去'));
     const oldTime = this.state[field];
-    this.state[field] = mode === 'date' ? withDateOf(oldTime, date) : withTimeOf(oldTime, date);
+    this.state[field] = mode === 'date' ? moveToDay(oldTime, date) : moveToTime(oldTime, date);
     this.state.picker = undefined;
   }
 
@@ -168,14 +168,14 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     if (!this.focusedInputs.delete(input)) return;
     const { normalizesInput, decimals, ranges } = this.kind;
     const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
-    const number = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
-    if (number === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
+    const numberText = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
+    if (numberText === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
     const [min, max, message] = ranges[input];
-    if (Number(number) < min || Number(number) > max) return this.rejectInput(input, t(message));
+    if (Number(numberText) < min || Number(numberText) > max) return this.rejectInput(input, t(message));
     this.rejectedInputs.delete(input);
-    this.value = replaceInputText(this.value, input, number);
+    this.value = replaceInputText(this.value, input, numberText);
     if (!normalizesInput) return;
-    this.state.copyValue = replaceInputText(this.state.copyValue, input, number);
+    this.state.copyValue = replaceInputText(this.state.copyValue, input, numberText);
     if (this.params.isNewVersion) this.state.mode = getImpliedMode(this.value);
   }
 
@@ -249,7 +249,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     const { once, days, kaiShiTime } = this.state;
     const end = this.kind.hasEnd ? this.state.endTime : undefined;
     if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime'));
-    if (days.length) return createTimeChanges(withDateOf(kaiShiTime, new Date()), end);
+    if (days.length) return createTimeChanges(moveToDay(kaiShiTime, new Date()), end);
     // Without weekdays, the slot runs only once.
     return createTimeChanges(findNextStart(kaiShiTime, end, this.listedSlot, this.openedAt), end);
   }

@@ -3,7 +3,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { daysFromMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
+import { BrokerLink, repeatQueriesWhenOnline } from '../../kit/link/BrokerLink';
 import { ListRequest } from '../../kit/lists/ListRequest';
 import type { CardLines } from '../EntryCard';
 import { endLabel, type CreateSlotKind, formatSlotValue, type SlotKind, startLabel } from './slotKinds';
@@ -29,11 +29,11 @@ export class SlotList extends Screen<ScheduleParams> {
   });
   /** The unit of the next list. The device converts its slots when somebody changes the unit. */
   private presentUnit = this.params.unit;
-  readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.findtemp()));
+  readonly listRequest = new ListRequest(this, () => this.link.sendWhenConnected(() => this.findtemp()));
   readonly busy = new BusyOverlay(this);
   private readonly topics = getScheduleTopics(this.params.macAddress);
 
-  private readonly link: DeviceLink = new DeviceLink(this, {
+  private readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refFenDuanWenKong'],
     connectQjMqtt: () => {
       this.findtemp();
@@ -41,7 +41,7 @@ export class SlotList extends Screen<ScheduleParams> {
     },
     needsData: () => !this.state.list,
     reportHandlers: {
-      ...onlineReportHandler(this.params.macAddress ?? ''),
+      ...repeatQueriesWhenOnline(this.params.macAddress ?? ''),
       [`PROWT${this.params.macAddress}`]: report => {
         const unit = parseReportedUnit(report);
         if (!unit || unit === this.presentUnit) return;
@@ -88,7 +88,7 @@ export class SlotList extends Screen<ScheduleParams> {
       slot,
       slot.enabled ? { enabled: 0 } : { enabled: 1, ...this.createNextRun(slot) },
     );
-    this.link.sendCommand(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
+    this.link.sendWhenConnected(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
   }
 
   /**

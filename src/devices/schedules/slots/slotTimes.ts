@@ -1,5 +1,5 @@
 /** Calculates the times of a slot that are sent to the device. */
-import { withDateOf } from '../../../shell/dates';
+import { moveToDay } from '../../../shell/dates';
 import { findNextRun, getNextDay, getStartOfMinute, hasSameTimeOfDay } from '../../kit/schedules/findNextRun';
 import type { SlotChanges, TempReserveSlot } from './slot';
 
@@ -8,7 +8,7 @@ const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()
 
 /** Moves the end to the day of the start if its time of day is later, otherwise to the next day. */
 const moveEndAfterStart = (end: Date, start: Date): Date =>
-  withDateOf(end, getSecondOfDay(end) > getSecondOfDay(start) ? start : getNextDay(start));
+  moveToDay(end, getSecondOfDay(end) > getSecondOfDay(start) ? start : getNextDay(start));
 
 /** Only the time of day of `end` matters. Slots without an end leave it out. */
 export const createTimeChanges = (start: Date, end?: Date): SlotChanges => ({
@@ -41,9 +41,9 @@ export function findNextStart(
     // A slot that is set for later must not start at once, even if its new start has passed today.
     isForLater ? findNextRun(start, openedAt) : openedAt,
     now,
-  ].map(day => withDateOf(start, day));
+  ].map(day => moveToDay(start, day));
   return (
     possibleStarts.find(possibleStart => moveEndAfterStart(end, possibleStart) > now) ??
-    withDateOf(start, getNextDay(now))
+    moveToDay(start, getNextDay(now))
   );
 }

@@ -25,7 +25,7 @@ export interface FieldConfig {
   isWhole?: boolean;
   /** Without this, the number isn't compared with a range. */
   check?: { when: RangeCheckTime; range: Range };
-  send(number: string): void;
+  send(numberText: string): void;
 }
 
 const isOutOfRange = (value: number, [min, max]: Range) => value < min || value > max;
@@ -39,7 +39,7 @@ export class Fields<Key extends string> {
   ) {
     this.pendingEdit = new PendingEdit<Key>(screen, {
       filter: (key, text) => this.filterText(getFieldConfig(key), text),
-      commit: (key, number) => this.checkAndSend(getFieldConfig(key), number),
+      commit: (key, numberText) => this.checkAndSend(getFieldConfig(key), numberText),
       getUnit: key => getFieldConfig(key).unit,
       onMissingNumber: () => this.showEmptyToast(),
     });
@@ -63,10 +63,11 @@ export class Fields<Key extends string> {
     return { restoredText: Number.isFinite(value) ? String(value) : '' };
   }
 
-  private checkAndSend(config: FieldConfig, number: string) {
+  private checkAndSend(config: FieldConfig, numberText: string) {
     const { check } = config;
-    if (check?.when === 'sending' && isOutOfRange(Number(number), check.range)) return this.showRangeToast(check.range);
-    if (config.value !== undefined) config.send(number);
+    if (check?.when === 'sending' && isOutOfRange(Number(numberText), check.range))
+      return this.showRangeToast(check.range);
+    if (config.value !== undefined) config.send(numberText);
   }
 
   private showEmptyToast() {
@@ -94,6 +95,6 @@ export function createValueFieldConfig(
     decimals: decimalPlaces,
     isWhole: decimalPlaces === 0 || wholeDegrees,
     check: when && { when, range },
-    send: number => link.wenDuSheBeiSet(method, number),
+    send: numberText => link.wenDuSheBeiSet(method, numberText),
   };
 }

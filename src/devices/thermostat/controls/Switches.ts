@@ -90,7 +90,7 @@ export class Switches {
   setPowerOnState(state: '0' | '1' | '2'): void {
     this.state.selectShangDianVisable = false;
     this.link.wenDuSheBeiSet('poweron', state);
-    this.link.busy.hideOnlyIf(() => this.link.state.status?.powerOn === Number(state));
+    this.link.busy.keepUntil(() => this.link.state.status?.powerOnState === Number(state));
   }
 
   setBaudRate(rate: string): void {

@@ -40,7 +40,7 @@ export class Timers {
     return labelText(this.options.schedule?.title ?? 'FENDUANWENKONG');
   }
 
-  open(): void {
+  load(): void {
     for (const channel of [this.relaySchedules, this.emergencyStopSchedules]) {
       void channel.getAllXunHuan();
       void channel.getAllDingShi();

@@ -17,7 +17,7 @@ import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { Loading } from './Loading';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { equalsCode, isNonZero, toShortText } from '../../kit/readings/readings';
+import { equalsCode, isNonZero, parseShortText } from '../../kit/readings/readings';
 import {
   createDeviceSettingsParams,
   createTimestampedReading,
@@ -106,7 +106,7 @@ export class ThermostatLink {
   });
   readonly busy: BusyOverlay;
   readonly loading: Loading;
-  private readonly deviceLink: BrokerAndLanLink;
+  private readonly link: BrokerAndLanLink;
   private readonly mac: string;
   /** The last reported status array, for the settings page. */
   private wenDuParam: readonly unknown[] = [];
@@ -126,7 +126,7 @@ export class ThermostatLink {
     this.mac = mac;
     this.busy = new BusyOverlay(screen);
     this.loading = new Loading(screen);
-    this.deviceLink = new BrokerAndLanLink(screen, {
+    this.link = new BrokerAndLanLink(screen, {
       macAddress: mac,
       lan: dialect.lan,
       onLanReport: status => this.applyLanReport(status),
@@ -173,7 +173,7 @@ export class ThermostatLink {
 
   open(): void {
     this.loading.start();
-    this.deviceLink.open();
+    this.link.open();
   }
 
   /**
@@ -181,24 +181,24 @@ export class ThermostatLink {
    * broker stores the last message about it and delivers it after the subscription.
    */
   private connectQjMqtt() {
-    const { deviceLink, mac } = this;
+    const { link, mac } = this;
     for (const topicPrefix of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
-      deviceLink.subscribe(topicPrefix + mac, 0);
+      link.subscribe(topicPrefix + mac, 0);
     this.publishCommand('find', quoteValue(''));
-    deviceLink.publish(`findport${mac}`, deviceLink.lan.formatFindPortQuery());
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
     if (this.listeners.onProgramReport)
-      deviceLink.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
+      link.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
   }
 
   private publishCommand(method: string, param: string) {
     const space = this.dialect.hasSpaceBeforeTime ? ' ' : '';
     const text = `{"method":"${method}","param":${param},${space}"time":${DateUtils.getTimeStamp()}}`;
-    this.deviceLink.publish(`APPWT${this.mac}`, text);
+    this.link.publish(`APPWT${this.mac}`, text);
   }
 
   /** Queries the status without showing the overlay. */
   queryStatus(): void {
-    this.deviceLink.sendCommand(() => this.publishCommand('find', quoteValue('')));
+    this.link.sendWhenConnected(() => this.publishCommand('find', quoteValue('')));
   }
 
   /** Changes a setting of the thermostat. The overlay is shown until the next report. */
@@ -212,16 +212,16 @@ export class ThermostatLink {
   }
 
   private sendCommand(method: string, param: string) {
-    this.busy.showThenSendCommand(this.deviceLink, () => this.publishCommand(method, param));
+    this.busy.showThenSend(this.link, () => this.publishCommand(method, param));
   }
 
   /** Sends a command to the Wi-Fi module instead of the controller. Shows no overlay. */
   sendToModule(text: string): void {
-    this.deviceLink.sendCommand(() => this.deviceLink.publish(`ServerProducerToClient${this.mac}`, text));
+    this.link.sendWhenConnected(() => this.link.publish(`ServerProducerToClient${this.mac}`, text));
   }
 
   private applyOnlineReport({ isOnLine, version }: Report) {
-    this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
+    this.state.guJianVersion = parseShortText(version) || this.state.guJianVersion;
     this.state.zaiXian = Boolean(isOnLine);
     if (isOnLine) return;
     this.hasReportedStatus = false;
@@ -253,7 +253,7 @@ export class ThermostatLink {
     const status = this.applyStatus(report);
     this.busy.hide();
     this.loading.finish();
-    if (!this.deviceLink.lan.udpIsConnect) state.dangQianWenDu = undefined;
+    if (!this.link.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
     this.hasReportedStatus = true;
     const { model, firmware } = statusPositions.thermostat;
@@ -287,7 +287,7 @@ export class ThermostatLink {
       chanPinXingHao: codeOrNull(model),
       firmwarePosition,
       daoChuData: [...this.daoChuData],
-      ...(!this.dialect.hidesLanAddress && this.deviceLink.lanAddress),
+      ...(!this.dialect.hidesLanAddress && this.link.lanAddress),
     };
   }
 }

@@ -2,7 +2,7 @@
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 
 export type ThermostatStatus = ReturnType<typeof parseStatus>;
 
@@ -20,15 +20,15 @@ export function parseStatus(param: readonly unknown[]) {
     relay: numberAt(positions.relay),
     relayOn: numberAt(positions.relay) === 1,
     /** "A" is automatic, "M" is manual. */
-    mode: toShortText(param[positions.mode]),
+    mode: parseShortText(param[positions.mode]),
     /** The state of the relay when power returns: 0 is off, 1 is on, 2 is the previous state. */
-    powerOn: numberAt(positions.powerOn),
+    powerOnState: numberAt(positions.powerOnState),
     reading: numberAt(positions.reading),
     /** "C" is °C. Anything else counts as °F. */
-    unit: toShortText(param[positions.unit]),
+    unit: parseShortText(param[positions.unit]),
     /** "H" is heating, "C" is cooling. */
-    direction: toShortText(param[positions.direction]),
-    isHeatingMode: toShortText(param[positions.direction]) === 'H',
+    direction: parseShortText(param[positions.direction]),
+    isHeatingMode: parseShortText(param[positions.direction]) === 'H',
     setPoint: numberAt(positions.setPoint),
     hysteresis: numberAt(positions.hysteresis),
     offset: numberAt(positions.offset),
@@ -42,7 +42,7 @@ export function parseStatus(param: readonly unknown[]) {
     sensor: numberAt(positions.fault),
     emergencyStopOn: numberAt(positions.emergencyStop) !== 0,
     delayOn: isOnAt(positions.delayOn),
-    baudRate: toShortText(param[positions.baudRate]),
+    baudRate: parseShortText(param[positions.baudRate]),
     address: numberAt(positions.address),
     /**
      * `noticeOn` and `ledOn` are `undefined` for base thermostats and level controllers, which report their model and
@@ -51,7 +51,7 @@ export function parseStatus(param: readonly unknown[]) {
     noticeOn: parseFlag(itemAt(param, positions.noticeOn), 1),
     ledOn: parseFlag(itemAt(param, positions.ledOff), 0),
     /** `wattage`, `heatOn` and `coolOn` are only for thermostats with two relays. */
-    wattage: toShortText(param[positions.power]),
+    wattage: parseShortText(param[positions.power]),
     heatOn: isOnAt(positions.heatOn),
     coolOn: isOnAt(positions.coolOn),
     /**
@@ -65,11 +65,11 @@ export function parseStatus(param: readonly unknown[]) {
      * other thermostats. Only `reading` is the same for all thermostats.
      */
     panel: {
-      reading: toShortText(param[positions.reading]),
+      reading: parseShortText(param[positions.reading]),
       alarmSeconds: numberAt(panel.alarmSeconds),
-      setPoint: toShortText(param[panel.setPoint]),
-      fluctuation: toShortText(param[panel.fluctuation]),
-      period: toShortText(param[panel.period]),
+      setPoint: parseShortText(param[panel.setPoint]),
+      fluctuation: parseShortText(param[panel.fluctuation]),
+      period: parseShortText(param[panel.period]),
       runSeconds: numberAt(panel.runSeconds),
     },
   };

@@ -25,7 +25,7 @@ interface ManualPanelProps extends Pick<PanelProps, 'link' | 'switches'> {
 
 export const ManualPanel = observer(({ link, switches, calibration, inching, timers }: ManualPanelProps) => {
   const { status, flags } = link.state;
-  const powerOnText = status && powerOnTexts[status.powerOn];
+  const powerOnText = status && powerOnTexts[status.powerOnState];
   return (
     <Card>
       <ModeHeader link={link} mode="M" switches={switches} />

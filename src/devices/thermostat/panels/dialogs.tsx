@@ -30,7 +30,7 @@ export const EmergencyStopDialog = observer(({ switches }: { switches: Switches 
     title={t('SC1000318')}
     buttonAlone={t('SC1000139')}
     onConfirm={() => switches.confirmEmergencyStop()}
-    onPressOutside={() => (switches.state.pendingStop = undefined)}
+    onClose={() => (switches.state.pendingStop = undefined)}
   >
     {t(switches.state.pendingStop ? 'INDEXWENDU01开启急停后' : 'INDEXWENDU01关闭急停后')}
   </CustomModal>

@@ -10,7 +10,7 @@ import { t } from '../../../shell/i18n';
 import { PendingEdit, type RejectedText } from '../../kit/entry/PendingEdit';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { itemAt, equalsCode, isOn, toShortText } from '../../kit/readings/readings';
+import { itemAt, equalsCode, parseSwitch, parseShortText } from '../../kit/readings/readings';
 import { baudRates, parseBusAddress } from '../../kit/settings/modbus';
 import {
   createUploadFrequencyRow,
@@ -48,12 +48,12 @@ export const addressField = 'sheDingSheBeiDiZhiValue';
 /** Parses the settings of the Modbus port. `undefined` if the device has none. */
 function parseModbusSettings(bus: unknown) {
   if (!Array.isArray(bus) || !bus.length) return undefined;
-  return { address: toShortText(bus[2]) ?? '', rate: toShortText(bus[3]) ?? '--' };
+  return { address: parseShortText(bus[2]) ?? '', rate: parseShortText(bus[3]) ?? '--' };
 }
 
 /** The unit in the status that the previous screen has received. `NaN` if there is none. */
 function parseStatusUnit(status: unknown): number {
-  const unit = statusUnits.indexOf(toShortText(itemAt(status, positions.unit)) ?? '');
+  const unit = statusUnits.indexOf(parseShortText(itemAt(status, positions.unit)) ?? '');
   return unit < 0 ? NaN : unit;
 }
 
@@ -74,8 +74,8 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     ...parseSettings([]),
     unit: parseStatusUnit(this.params.wenDuParam),
     cityName: '--',
-    beep: isOn(''),
-    lock: isOn(''),
+    beep: parseSwitch(''),
+    lock: parseSwitch(''),
   });
   readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
@@ -95,7 +95,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   });
 
   protected override onOpen() {
-    this.pendingEdit.open();
+    this.pendingEdit.sendWhenKeyboardCloses();
     // Otherwise, the address would be sent when the keyboard of the rename dialog or of another screen closes.
     const discardEdit = () => this.pendingEdit.discard(addressField);
     this.addCleanup(reaction(() => this.info.binding.state.isShowUpdateName, discardEdit));
@@ -112,7 +112,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
 
   private applyReport(param: unknown[], method: unknown) {
     if (method === 'tm_return')
-      Object.assign(this.state, { beep: isOn(param[positions.beep]), lock: isOn(param[positions.lock]) });
+      Object.assign(this.state, { beep: parseSwitch(param[positions.beep]), lock: parseSwitch(param[positions.lock]) });
     if (method !== 'setting') return;
     Object.assign(this.state, parseSettings(param), {
       cityName: getLocalizedCityName(param[0]) ?? this.state.cityName,

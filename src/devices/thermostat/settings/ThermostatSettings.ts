@@ -3,7 +3,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { equalsCode, parseShortText } from '../../kit/readings/readings';
 import {
   createUploadFrequencyRow,
   createOperationLogRow,
@@ -83,7 +83,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
     const { supplyLayout } = statusPositions.thermostat;
     const model = status[supplyLayout.model];
     if (equalsCode(model, 0)) this.info.state.chanPinGuJianVersion = '--';
-    else if (toShortText(model) !== undefined) this.info.applyFirmwareCode(status[supplyLayout.firmware]);
+    else if (parseShortText(model) !== undefined) this.info.applyFirmwareCode(status[supplyLayout.firmware]);
   }
 
   get rows(): SettingsRows {

@@ -7,7 +7,7 @@ import {
   mac,
   type PageName,
   takeCalls,
-  createStatus,
+  createThermostatStatus,
   commandText,
   setUpThermostatSettingsTests,
 } from '../../../testing/thermostatSettings';
@@ -148,7 +148,7 @@ test.each(samples)(
     expect(mocks.backEnd.requests.some(({ path }) => path.endsWith('getDeviceInfo'))).toBe(page !== 'page03');
     if (page === 'regulator') {
       sendSettingRecord();
-      deliver('PROWT', JSON.stringify({ method: 'tm_return', param: createStatus({ 16: 1, 17: 0 }) }));
+      deliver('PROWT', JSON.stringify({ method: 'tm_return', param: createThermostatStatus({ 16: 1, 17: 0 }) }));
     }
     expect(lines()).toEqual(rows);
 
@@ -311,7 +311,7 @@ test.each<Case>([
   [
     'a hygrostat before its first report',
     'regulator',
-    { wenDuParam: createStatus({ 4: '%' }) },
+    { wenDuParam: createThermostatStatus({ 4: '%' }) },
     undefined,
     { unit: undefined },
   ],

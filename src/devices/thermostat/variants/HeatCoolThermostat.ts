@@ -38,13 +38,13 @@ export class HeatCoolThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.pendingEdit.open();
+    this.fields.pendingEdit.sendWhenKeyboardCloses();
     navigation.setParams({
       navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
     });
-    new Timers(this, device, link).open();
+    new Timers(this, device, link).load();
     link.open();
-    new DeviceBinding(this, device, { alertsOnFailure: { shares: true } }).open();
+    new DeviceBinding(this, device, { networkErrorAlerts: { shares: true } }).loadShareCount();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
     void history.chaXunShuJu();
   }

@@ -55,14 +55,14 @@ export class ProgramThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.pendingEdit.open();
+    this.fields.pendingEdit.sendWhenKeyboardCloses();
     navigation.setParams({
       navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
     });
     void history.chaXunShuJu();
-    new Timers(this, device, link).open();
+    new Timers(this, device, link).load();
     link.open();
-    new DeviceBinding(this, device).open();
+    new DeviceBinding(this, device).loadShareCount();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
   }
 

@@ -76,13 +76,13 @@ export class RunLogThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link } = this;
-    this.fields.pendingEdit.open();
+    this.fields.pendingEdit.sendWhenKeyboardCloses();
     navigation.setParams({
       navigateCaoZuoPress: () =>
         navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
     });
     void this.history.chaXunShuJu();
-    this.timers.open();
+    this.timers.load();
     link.open();
   }
 

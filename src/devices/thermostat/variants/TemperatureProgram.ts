@@ -72,8 +72,8 @@ export class TemperatureProgram {
       unit: unit ?? unitSymbol(getUnit(this.link.state.status), '°F'),
       value: this.state.sanDuanWenDuShuJu?.[segment - 1]?.[part],
       decimals: part === 'step' ? 1 : 0,
-      send: number => {
-        const value = part === 'step' ? toRawNumber(number, 1) : number;
+      send: numberText => {
+        const value = part === 'step' ? toRawNumber(numberText, 1) : numberText;
         if (value !== undefined) this.link.wenDuSheBeiSetArray(method, [segment, value]);
       },
     };

@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { maskFromDays, weekdays } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { type ClockAlarmRecord, getNextRingTime, parseAlarms, toComparableText, sendAlarm } from './alarms';
 
 export interface AlarmEditorParams {
@@ -34,7 +34,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
    */
   private isSubmit?: ClockAlarmRecord;
 
-  readonly link: DeviceLink = new DeviceLink(this, {
+  readonly link: BrokerLink = new BrokerLink(this, {
     connectQjMqtt: () => this.link.subscribe(`ReturnAlarm${this.mac}`, 0),
     reportHandlers: { [`ReturnAlarm${this.mac}`]: { add: ({ alarm }) => this.onSaveReply(alarm) } },
   });

@@ -2,7 +2,7 @@
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink } from '../../kit/link/DeviceLink';
+import { BrokerLink } from '../../kit/link/BrokerLink';
 import { ListRequest } from '../../kit/lists/ListRequest';
 import type { AlarmEditorParams } from './AlarmEditor';
 import { type ClockAlarmRecord, formatDayFlags, parseAlarms, createToggledAlarm, sendAlarm } from './alarms';
@@ -13,10 +13,10 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
     /** `undefined` until the clock sends them. */
     alarms: undefined as ClockAlarmRecord[] | undefined,
   });
-  readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.queryAlarms()));
+  readonly listRequest = new ListRequest(this, () => this.link.sendWhenConnected(() => this.queryAlarms()));
   readonly busy = new BusyOverlay(this);
 
-  readonly link: DeviceLink = new DeviceLink(this, {
+  readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refNaoZhongLieBiao'],
     connectQjMqtt: () => {
       this.link.subscribe(`ReturnAlarm${this.mac}`, 0);

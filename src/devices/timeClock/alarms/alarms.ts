@@ -3,7 +3,7 @@ import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t } from '../../../shell/i18n';
 import { daysFromMask, getChongFuStr, weekdays } from '../../../widgets/wheels/week';
 import type { BusyOverlay } from '../../kit/link/BusyOverlay';
-import type { DeviceLink } from '../../kit/link/DeviceLink';
+import type { BrokerLink } from '../../kit/link/BrokerLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { findNextRun } from '../../kit/schedules/findNextRun';
 
@@ -58,12 +58,12 @@ export function createToggledAlarm(alarm: ClockAlarmRecord): ClockAlarmRecord {
 
 /** Sends a changed alarm to the clock. `onSent` runs when the message was sent. */
 export function sendAlarm(
-  { mac, busy, link }: { mac: string | undefined; busy: BusyOverlay; link: DeviceLink },
+  { mac, busy, link }: { mac: string | undefined; busy: BusyOverlay; link: BrokerLink },
   record: ClockAlarmRecord,
   onSent?: () => void,
 ): void {
   const text = `{"method":"add","alarm":[${record.join(',')}]}`;
-  busy.showThenSendCommand(link, () => {
+  busy.showThenSend(link, () => {
     const isSent = link.publish(`Alarm${mac}`, text);
     if (isSent) onSent?.();
   });

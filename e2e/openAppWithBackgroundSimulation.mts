@@ -8,8 +8,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page, WebSocketRoute } from 'playwright-core';
 
 import type { PhoneKind } from '../src/testing/leaveApp.ts';
-import type { DeskOptions } from './desk.mts';
-import { openPerson } from './person.mts';
+import type { AppOptions } from './openApp.mts';
+import { openAppWithInput } from './openAppWithInput.mts';
 
 /** The time without a ping after which the broker disconnects a phone, in ms. */
 const brokerTimeout = 90_000;
@@ -101,12 +101,12 @@ const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' |
     [state, when] as const,
   );
 
-/** Opens a desk (see `openPerson`) whose phone can lose its connection or put the app in the background. */
-export async function openSleeper(options: DeskOptions = {}) {
+/** Like `openAppWithInput`, but the phone can lose its connection, and the app can be in the background. */
+export async function openAppWithBackgroundSimulation(options: AppOptions = {}) {
   const sockets = new Set<AppSocket>();
   const getBrokerSockets = () => [...sockets].filter(socket => socket.isBrokerSocket);
   let hasCoverage = true;
-  const desk = await openPerson({
+  const app = await openAppWithInput({
     ...options,
     async prepare(page) {
       await page.clock.install();
@@ -118,12 +118,12 @@ export async function openSleeper(options: DeskOptions = {}) {
       });
     },
   });
-  const { page } = desk;
+  const { page } = app;
   return {
-    ...desk,
+    ...app,
     /**
-     * Until the end of the next `away`, no message reaches the broker or comes back. The app isn't notified, so its
-     * connections still seem to be open.
+     * Until the end of the next `leaveAppFor`, no message reaches the broker or comes back. The app isn't notified, so
+     * its connections still seem to be open.
      */
     loseCoverage() {
       hasCoverage = false;
@@ -133,12 +133,12 @@ export async function openSleeper(options: DeskOptions = {}) {
      * Puts the app in the background for this many ms of simulated time, at least 1000. `meanwhile` runs before it
      * returns.
      */
-    async away(phone: PhoneKind, ms: number, meanwhile: () => Promise<unknown> = () => pause(500)) {
+    async leaveAppFor(phone: PhoneKind, ms: number, meanwhile: () => Promise<unknown> = () => pause(500)) {
       await pauseClock(page);
       const hiddenAt = await setVisibility(page, 'hidden');
       if (phone === 'iPhone') for (const socket of sockets) socket.suspend();
       await meanwhile();
-      await desk.moveClock({ seconds: ms / 1000 });
+      await app.moveClock({ seconds: ms / 1000 });
       if (ms > brokerTimeout) for (const socket of getBrokerSockets()) socket.closeByServer();
       if (phone === 'Android') {
         hasCoverage = true;
@@ -155,4 +155,4 @@ export async function openSleeper(options: DeskOptions = {}) {
     },
   };
 }
-export type Sleeper = Awaited<ReturnType<typeof openSleeper>>;
+export type AppWithBackgroundSimulation = Awaited<ReturnType<typeof openAppWithBackgroundSimulation>>;

@@ -13,7 +13,7 @@ import { findChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-export interface DeskOptions {
+export interface AppOptions {
   /** The account that is signed in when the app starts. With `null`, the app starts with the sign-in screen. */
   account?: keyof typeof accounts | null;
   language?: 'en' | 'zh';
@@ -21,8 +21,8 @@ export interface DeskOptions {
   load?: number;
   /** The folder with the app's web build. */
   webRoot?: string;
-  /** Uses the sandbox at this URL, usually the one of another desk, for example to simulate a second phone. */
-  beside?: { url: string };
+  /** Uses the sandbox at this URL, usually that of another opened app, for example to simulate a second phone. */
+  sandboxOf?: { url: string };
   width?: number;
   height?: number;
   /** The time zone of the browser page. By default, the time zone of this machine. */
@@ -53,8 +53,8 @@ let browser: Promise<Browser> | undefined;
 const cleanups: (() => Promise<unknown>)[] = [];
 /** All open browser pages, with the errors that occurred in each. */
 const errorsByPage = new Map<Page, string[]>();
-/** Closes all desks that this process has opened, and the browser. */
-export async function closeDesks() {
+/** Closes all apps that this process has opened, and the browser. */
+export async function closeApps() {
   errorsByPage.clear();
   for (const cleanup of cleanups.splice(0).toReversed()) await cleanup();
   await (await browser)?.close();
@@ -74,11 +74,11 @@ async function logOpenPages(testId: string) {
   }
 }
 
-// Benchmarks also use this file, but they run without Vitest and call `closeDesks` themselves.
+// Benchmarks also use this file, but they run without Vitest and call `closeApps` themselves.
 if (process.env.VITEST) {
   const { afterAll, afterEach } = await import('vitest');
   afterEach(({ task }) => (task.result?.state === 'fail' ? logOpenPages(task.id) : undefined));
-  afterAll(closeDesks);
+  afterAll(closeApps);
 }
 
 /** Signs in at the back end, and saves the login in the browser page, where the app finds it when it starts. */
@@ -168,21 +168,21 @@ async function startOwnSandbox(webRoot: string, load?: number) {
 }
 
 /**
- * Opens the app in a browser page of the size of a phone. Returns a "desk": an object with the browser page, and with
- * functions that control the app and the sandbox. `docs/sandbox.md` explains the sandbox's controls.
+ * Opens the app in a browser page of the size of a phone. Returns the page, and functions that control the app and the
+ * sandbox. `docs/sandbox.md` explains the sandbox's controls.
  */
-export async function openDesk({
+export async function openApp({
   account = 'main',
   language = 'en',
   load,
   webRoot = process.env.WEB_ROOT ?? `${root}dist-web`,
-  beside,
+  sandboxOf,
   width = 390,
   height = 844,
   timezone,
   prepare,
-}: DeskOptions = {}) {
-  const { url } = beside ?? (await startOwnSandbox(webRoot, load));
+}: AppOptions = {}) {
+  const { url } = sandboxOf ?? (await startOwnSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: findChromium() });
   const startedBrowser = await browser;
   const context = await startedBrowser.newContext({
@@ -207,8 +207,10 @@ export async function openDesk({
     if (message.type() === 'error') errors.push(message.text());
   });
   /** The texts of all toasts and busy overlays that have appeared, the oldest first. */
-  const said = { toast: [] as string[], busy: [] as string[] };
-  await page.exposeFunction('reportText', (kind: keyof typeof said, text: string) => said[kind].push(text));
+  const shownMessages = { toast: [] as string[], busy: [] as string[] };
+  await page.exposeFunction('reportText', (kind: keyof typeof shownMessages, text: string) =>
+    shownMessages[kind].push(text),
+  );
   await page.addInitScript(watchToastsAndOverlays);
   await prepare?.(page);
   if (account) await signIn(page, url, account);
@@ -229,67 +231,72 @@ export async function openDesk({
     url,
     page,
     errors,
-    said,
+    shownMessages,
     /** Opens a screen directly, without the taps that lead to it. */
-    open: async (route: RouteName, params: object) =>
+    openRoute: async (route: RouteName, params: object) =>
       (await getNavigation(page)).evaluate(
         (navigation, [name, routeParams]) => navigation.navigate(name, routeParams),
         [route, params] as const,
       ),
     /** Closes the topmost screen. */
-    closeOne: async () =>
+    closeTopScreen: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP', payload: { count: 1 } })),
     /** Closes all screens above the tabs. */
-    closeAll: async () =>
+    closeAllScreens: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
     /** Returns what has reached the sandbox since the last `clearLog`, such as requests and MQTT messages. */
-    log: getLog,
+    getLog,
     /** Returns the messages to all topics with this prefix that clients have published since the last `clearLog`. */
-    published: async (topic: string) =>
+    getPublishedTexts: async (topic: string) =>
       (await getLog())
         .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
         .map(entry => entry.text ?? ''),
     /** Returns all simulated devices, including those of other accounts and new ones that no account has added. */
-    devices: async () => (await readFromSandbox('devices')) as SandboxDevice[],
+    getDevices: async () => (await readFromSandbox('devices')) as SandboxDevice[],
     clearLog: () => requestSandbox('DELETE', 'log'),
     /** Changes the state of a simulated device, or what happens to it. */
-    device: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
+    changeDevice: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
     /**
      * Makes the device miss the next commands, although the broker accepts them. `times` is their number. `of` lists
      * methods or topic names, such as "APPWT". All other messages, such as the screen's queries, still arrive.
      */
-    misses: (mac: string, of: string[], times = 1) =>
+    loseNextCommands: (mac: string, of: string[], times = 1) =>
       requestSandbox('POST', `device/${mac}`, { misses: { times, of } }),
-    /** Like `misses`, but the device executes the command, and only its reply is lost. */
-    losesAnswer: (mac: string, of: string[], times = 1) =>
+    /** Like `loseNextCommands`, but the device executes the command, and only its reply is lost. */
+    loseNextReplies: (mac: string, of: string[], times = 1) =>
       requestSandbox('POST', `device/${mac}`, { losesAnswer: { times, of } }),
     /** Changes or delays the next responses of the back end to the requests that `rule` describes. */
-    answer: (rule: object) => requestSandbox('POST', 'answer', rule),
-    /** Disconnects all clients from the broker. It accepts no connections for this many seconds. */
-    breakBroker: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
+    changeResponses: (rule: object) => requestSandbox('POST', 'answer', rule),
+    /**
+     * Disconnects all clients from the broker. It accepts no connections for this many seconds. With 0, they can reconnect
+     * at once.
+     */
+    stopBrokerFor: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
+    /** Ends `stopBrokerFor` early, so that all clients can reconnect. */
+    restoreBroker: () => requestSandbox('POST', 'broker', { down: 0 }),
     /**
      * Makes the broker misbehave whenever a client subscribes: it closes the connection ("closes") or sends invalid
      * data ("babbles").
      */
-    troubleBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
+    disturbBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
     /** Moves the clock of the sandbox ahead, but not the clock of the browser page. */
     moveClock: (duration: { minutes?: number; seconds?: number }) => requestSandbox('POST', 'clock', duration),
     /** Sets how many log credits the main account has for a device's product. */
     setCredits: (mac: string, count: number) => requestSandbox('POST', 'credits', { mac, count }),
     /** Changes the simulated phone, for example its Wi-Fi network or the modules in Bluetooth range. */
-    phone: (patch: object) => requestSandbox('POST', 'phone', patch),
+    changePhone: (patch: object) => requestSandbox('POST', 'phone', patch),
     /** Returns what the app currently uses of the simulated phone, such as Bluetooth connections, ports and scans. */
-    phoneHolds: async () => (await readFromSandbox('phone')) as object,
+    getPhoneUsage: async () => (await readFromSandbox('phone')) as object,
     /** Returns `errors` without those that the browser logs for each failed connection to the broker. */
-    faults: () => errors.filter(error => !error.includes('WebSocket')),
+    getUnexpectedErrors: () => errors.filter(error => !error.includes('WebSocket')),
     /** Saves a screenshot in `e2e/pictures`. No test compares it: it is for people to look at. */
-    picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),
+    saveScreenshot: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),
   };
 }
-export type Desk = Awaited<ReturnType<typeof openDesk>>;
+export type OpenedApp = Awaited<ReturnType<typeof openApp>>;
 
 /** Repeats `check` until it throws no error. After `ms`, it throws the last error. */
-export async function soon(check: () => Promise<void> | void, ms = 30_000): Promise<void> {
+export async function waitFor(check: () => Promise<void> | void, ms = 30_000): Promise<void> {
   const deadline = Date.now() + ms;
   for (;;)
     try {

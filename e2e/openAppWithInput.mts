@@ -1,11 +1,11 @@
-/** Adds functions for user input and expectations to a desk, so that a test reads like what a user does and sees. */
+/** Opens the app with functions for user input and expectations, so that a test reads like what a user does and sees. */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { connectAsync } from 'mqtt';
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-import { type DeskOptions, openDesk, soon } from './desk.mts';
+import { type AppOptions, openApp, waitFor } from './openApp.mts';
 
 /**
  * How long people need after a tap or a change on the screen until they tap again, in ms. The app ignores taps that
@@ -15,31 +15,39 @@ import { type DeskOptions, openDesk, soon } from './desk.mts';
 const reactionTime = 650;
 
 /** Waits until `check` throws no error, and then until a person has noticed the change. */
-async function notice(check: () => Promise<void> | void, ms?: number) {
-  await soon(check, ms);
+async function waitUntilNoticed(check: () => Promise<void> | void, ms?: number) {
+  await waitFor(check, ms);
   await pause(reactionTime);
 }
 
 /** Waits until a control can be used. */
-export const isEnabled = (control: Locator) => notice(async () => expect(await control.isEnabled()).toBe(true));
+export const waitUntilEnabled = (control: Locator) =>
+  waitUntilNoticed(async () => expect(await control.isEnabled()).toBe(true));
 
-/** Waits until a switch is on, or off. */
-export const isOn = (control: Locator, on = true) =>
-  notice(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
+/** Waits until a switch is on, or with `false` until it is off. */
+export const waitForSwitch = (control: Locator, on: boolean) =>
+  waitUntilNoticed(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
+
+/** Waits until a switch is on, or an option is selected. */
+export const waitUntilOn = (control: Locator) => waitForSwitch(control, true);
+
+/** Waits until a switch is off, or an option isn't selected. */
+export const waitUntilOff = (control: Locator) => waitForSwitch(control, false);
 
 /** Waits until an input contains exactly this text. */
-export const holds = (field: Locator, text: string) => notice(async () => expect(await field.inputValue()).toBe(text));
+export const waitForValueIn = (field: Locator, text: string) =>
+  waitUntilNoticed(async () => expect(await field.inputValue()).toBe(text));
 
 /** Waits until the elements contain this text. The texts of several elements are joined with spaces. */
-export const reads = (locator: Locator, text: string | RegExp, ms?: number) =>
-  notice(async () => {
+export const waitForTextIn = (locator: Locator, text: string | RegExp, ms?: number) =>
+  waitUntilNoticed(async () => {
     const texts = await locator.allTextContents();
     expect(texts.length).toBeGreaterThan(0);
     expect(texts.join(' ')).toMatch(text);
   }, ms);
 
 /** Waits for the alert that a command could not be sent, and closes it. */
-export async function readsOfLoss(page: Page) {
+export async function closeLostCommandAlert(page: Page) {
   await page.getByText(/Failed to send command|发送命令失败/).waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
 }
@@ -65,19 +73,19 @@ export async function drag(
 }
 
 /** How long a finger touches the screen during a tap, in ms. The screen may change during this time. */
-export const aTap = 60;
+export const tapDuration = 60;
 
 interface Point {
   x: number;
   y: number;
 }
 /** The input device of a tap. */
-export type Hand = 'finger' | 'mouse';
+export type Pointer = 'finger' | 'mouse';
 
-/** Opens a desk (see `openDesk`) with additional functions for user input and expectations. */
-export async function openPerson(options: DeskOptions = {}) {
-  const desk = await openDesk(options);
-  const { page, url } = desk;
+/** Like `openApp`, but with additional functions for user input and expectations. */
+export async function openAppWithInput(options: AppOptions = {}) {
+  const app = await openApp(options);
+  const { page, url } = app;
   /** Everything that was logged to the browser's console, and all URLs that the browser page has had. */
   const exposedTexts: string[] = [];
   page.on('console', message => exposedTexts.push(message.text()));
@@ -94,7 +102,7 @@ export async function openPerson(options: DeskOptions = {}) {
       ),
   };
   /** Waits until the element can be clicked, and returns where on the browser page to do that. */
-  async function spotOf(target: Locator, position?: Point): Promise<Point> {
+  async function getTapPoint(target: Locator, position?: Point): Promise<Point> {
     await target.click({ trial: true, position });
     const { x, y, width, height } = (await target.boundingBox())!;
     return { x: x + (position?.x ?? width / 2), y: y + (position?.y ?? height / 2) };
@@ -103,13 +111,13 @@ export async function openPerson(options: DeskOptions = {}) {
    * Taps on one point after the other, `apart` ms between two taps, without waiting for the effect of a tap. The events
    * have exact timestamps, because on a busy machine this function may send them too late.
    */
-  async function tapAt(points: Point[], hand: Hand = 'finger', apart = 120) {
+  async function tapAt(points: Point[], pointer: Pointer = 'finger', apart = 120) {
     const cdp = await page.context().newCDPSession(page);
     const startTime = Date.now();
     const pendingEvents: Promise<unknown>[] = [];
     for (const [n, point] of points.entries()) {
       if (n) await pause(apart);
-      pendingEvents.push(...dispatchTap[hand](cdp, point, (startTime + n * apart) / 1000));
+      pendingEvents.push(...dispatchTap[pointer](cdp, point, (startTime + n * apart) / 1000));
     }
     await Promise.all(pendingEvents);
   }
@@ -119,8 +127,8 @@ export async function openPerson(options: DeskOptions = {}) {
    * found only once, so waiting for the same text again means a new toast or overlay.
    */
   const waitForMessage = (kind: keyof typeof matchedCounts, text: string | RegExp) =>
-    notice(() => {
-      const newMessages = desk.said[kind].slice(matchedCounts[kind]);
+    waitUntilNoticed(() => {
+      const newMessages = app.shownMessages[kind].slice(matchedCounts[kind]);
       const index = newMessages.findIndex(message =>
         typeof text === 'string' ? message === text.replace(/\s+/g, ' ').trim() : text.test(message),
       );
@@ -129,35 +137,35 @@ export async function openPerson(options: DeskOptions = {}) {
     });
   let lastTapAt = -Infinity;
   /** Clicks, but not so soon after the last call that the app would take both for a double tap. */
-  async function tapCalmly(target: Locator) {
+  async function tapWithPause(target: Locator) {
     await pause(Math.max(0, lastTapAt + reactionTime - performance.now()));
     await target.click();
     lastTapAt = performance.now();
   }
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
-    ...desk,
+    ...app,
     button,
     field,
-    tap: (name: string) => tapCalmly(button(name)),
-    spotOf,
+    tap: (name: string) => tapWithPause(button(name)),
+    getTapPoint,
     tapAt,
     /** Taps twice on the same point, like users who are used to double clicks. */
     async tapTwice(
       target: Locator,
-      { hand, position, apart = 120 }: { hand?: Hand; position?: Point; apart?: number } = {},
+      { pointer, position, apart = 120 }: { pointer?: Pointer; position?: Point; apart?: number } = {},
     ) {
-      const point = await spotOf(target, position);
-      await tapAt([point, point], hand, apart);
+      const point = await getTapPoint(target, position);
+      await tapAt([point, point], pointer, apart);
     },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
     /** Taps on a field and types. The app itself must select the old text, so that it is replaced. */
     async typeInto(target: Locator, text: string) {
-      await target.click({ delay: aTap });
+      await target.click({ delay: tapDuration });
       await page.keyboard.type(text, { delay: 40 });
     },
     /** Taps on the keys of the open keypad, and then on "Confirm". */
-    async keyIn(keys: Iterable<string>) {
+    async enterOnKeypad(keys: Iterable<string>) {
       for (const key of [...keys, 'Confirm']) await button(key).click();
       await pause(reactionTime);
     },
@@ -178,19 +186,19 @@ export async function openPerson(options: DeskOptions = {}) {
       await cdp.detach();
     },
     /** Publishes a message as another phone would do it, for example a command to a device. */
-    async order(topic: string, text: string) {
+    async publishAsOtherPhone(topic: string, text: string) {
       const client = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
       await client.publishAsync(topic, text, { qos: 1 });
       await client.endAsync();
     },
     /** Taps on the back arrow of the topmost screen. */
-    back: () => tapCalmly(page.getByTestId('back').last()),
+    goBack: () => tapWithPause(page.getByTestId('back').last()),
     /** Waits for a toast with this text. */
-    toast: (text: string | RegExp) => waitForMessage('toast', text),
+    waitForToast: (text: string | RegExp) => waitForMessage('toast', text),
     /** Waits for a busy overlay with this text. It blocks a screen while a command or an upgrade runs. */
-    cover: (text: string | RegExp) => waitForMessage('busy', text),
+    waitForOverlay: (text: string | RegExp) => waitForMessage('busy', text),
     /** Returns the last verification code that was sent to a phone number or e-mail address. */
-    async codeOf(account: string) {
+    async getVerificationCode(account: string) {
       const response = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);
       expect(response.ok).toBe(true);
       return response.text();
@@ -199,12 +207,12 @@ export async function openPerson(options: DeskOptions = {}) {
      * Expects that neither these secrets nor a login token appear in the console, in a URL, in the history state or,
      * unencrypted, in the browser's storage.
      */
-    async keepsSecret(...secrets: string[]) {
+    async expectNotExposed(...secrets: string[]) {
       exposedTexts.push(
         page.url(),
         await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state])),
       );
-      const tokens = (await desk.log()).flatMap(({ token }) => token || []);
+      const tokens = (await app.getLog()).flatMap(({ token }) => token || []);
       expect(tokens.length).toBeGreaterThan(0);
       for (const secret of [...secrets, ...tokens]) expect(exposedTexts.join('\n')).not.toContain(secret);
     },

@@ -9,14 +9,14 @@ import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
 import { BusyOverlay } from './BusyOverlay';
-import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
+import { BrokerLink, type BrokerLinkOptions, repeatQueriesWhenOnline } from './BrokerLink';
 
 class Page extends Screen {}
 let pageCount = 0;
-function openLink(options: Partial<DeviceLinkOptions> = {}) {
+function openLink(options: Partial<BrokerLinkOptions> = {}) {
   const broker = mockBroker();
   const page = new Page({ ...mockNavigation(), key: `page ${++pageCount}` });
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {}, ...options });
+  const link = new BrokerLink(page, { connectQjMqtt() {}, reportHandlers: {}, ...options });
   page.mount();
   link.open();
   onTestFinished(() => page.unmount());
@@ -56,7 +56,7 @@ test('after the screen has closed, only commands and delayed writes are still se
   mockBackEnd({ '/api/saved': {}, '/api/refused': { success: false } });
   const steps: string[] = [];
   broker.isConnected = false;
-  link.sendCommand(() => link.publish('ordered', ''));
+  link.sendWhenConnected(() => link.publish('ordered', ''));
   page.runAfter(1500, () => steps.push('dropped'));
   page.delayCommandEvenIfClosed(1500, () => steps.push('delayed write'));
   for (const path of ['/api/saved', '/api/refused'])
@@ -78,7 +78,7 @@ test.each([
     Object.assign(broker, { isConnected: false, isReachable });
     const state = { output: 'off', lamp: 'off' };
     const setOutput = (output: string) =>
-      showOptimistically(state, { output }, () => link.sendCommand(() => link.publish('set', output)));
+      showOptimistically(state, { output }, () => link.sendWhenConnected(() => link.publish('set', output)));
     showOptimistically(state, { lamp: 'on' }, () => link.publish('now or never', ''));
     // The second update replaces the value of the first.
     setOutput('on');
@@ -97,7 +97,7 @@ test('without a connection, a tap shows one alert, and the overlay disappears', 
   Object.assign(broker, { isConnected: false, isReachable: false });
   const sendTwoCommands = async () => {
     busy.caoZuoZhongEnable();
-    for (let taps = 0; taps < 2; taps++) link.sendCommand(() => link.publish('lost', ''));
+    for (let taps = 0; taps < 2; taps++) link.sendWhenConnected(() => link.publish('lost', ''));
     await vi.advanceTimersByTimeAsync(0);
     return [busy.state.kaiGuanZheZhao, ...alerts.splice(0).map(({ message }) => message)];
   };
@@ -108,7 +108,7 @@ test('without a connection, a tap shows one alert, and the overlay disappears', 
 
 test.each([
   ['without a command', () => undefined],
-  ['with a lost command', (link: DeviceLink) => link.sendCommand(() => link.publish('lost', ''))],
+  ['with a lost command', (link: BrokerLink) => link.sendWhenConnected(() => link.publish('lost', ''))],
 ])('after a reconnect %s, the screen queries its device once', async (_, whileDisconnected) => {
   vi.useFakeTimers();
   const queries: string[] = [];
@@ -207,7 +207,7 @@ test('repeats unanswered queries when the device comes online', () => {
   const { broker, link } = openLink({
     connectQjMqtt: () => queries.push('set-up'),
     needsData: () => !page.hasStatus,
-    reportHandlers: onlineReportHandler('relay'),
+    reportHandlers: repeatQueriesWhenOnline('relay'),
   });
   link.queryOnConnect(() => queries.push('form'), { needsData: () => !page.hasFormData });
   const takeQueriesOnOnline = (ms: number) => {

@@ -2,17 +2,17 @@
  * Runs in the browser page. Sends broken device reports to the app, as if they came from the broker, and finds invalid
  * texts such as "NaN" on the screen.
  */
-import { look } from './look.mts';
+import { readTopScreen } from './readTopScreen.mts';
 
 /** An MQTT message from a device. */
-export interface Said {
+export interface DeviceReport {
   topic: string;
   text: string;
 }
 /** Two valid reports that differ in one value. With them, a test can check that a screen still shows new reports. */
-export interface Telltale {
-  usual: Said;
-  changed: Said;
+export interface VisibleChange {
+  usual: DeviceReport;
+  changed: DeviceReport;
   /** The texts that appear on the screen after `changed`, but not after `usual`. */
   shows: string[];
 }
@@ -40,10 +40,10 @@ const yieldToEventLoop = () =>
     port2.postMessage(null);
   });
 
-let lastReport: Said | undefined;
+let lastReport: DeviceReport | undefined;
 
 /** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
-async function sendReport(report: Said) {
+async function sendReport(report: DeviceReport) {
   const encoder = new TextEncoder();
   const [topic, text] = [encoder.encode(report.topic), encoder.encode(report.text)];
   const length = [];
@@ -150,26 +150,26 @@ const getOtherValidValues = (value: unknown): unknown[] => {
   return value in opposites ? [opposites[value]] : [];
 };
 
-async function findTextsShownOnlyBy(changed: Said, usual: Said): Promise<string[]> {
+async function findTextsShownOnlyBy(changed: DeviceReport, usual: DeviceReport): Promise<string[]> {
   await sendReport(changed);
-  const changedTexts = look();
+  const changedTexts = readTopScreen();
   await sendReport(usual);
-  const usualTexts = look();
+  const usualTexts = readTopScreen();
   return changedTexts.filter(text => text && !usualTexts.includes(text));
 }
 
 /** The functions that a test calls through `page.evaluate`. */
-export const spoiler = {
-  look,
+export const reportInjector = {
+  readTopScreen,
 
   /** Sends valid reports to the app, and waits until the screen shows them. */
-  async feedAll(reports: Said[]) {
+  async sendReports(reports: DeviceReport[]) {
     for (const report of reports) await sendReport(report);
     await yieldToEventLoop();
   },
 
   /** Closes the alerts that reports have opened, for example about an error on the bus. */
-  async answerAlerts() {
+  async closeAlerts() {
     const findButton = () => document.querySelector<HTMLElement>('[role=alertdialog] [role=button]');
     for (let button = findButton(); button; button = findButton()) {
       button.click();
@@ -178,7 +178,7 @@ export const spoiler = {
   },
 
   /** Changes the values of reports until one change is visible on the screen. */
-  async findTelltale(goodReports: Said[]): Promise<Telltale | undefined> {
+  async findVisibleChange(goodReports: DeviceReport[]): Promise<VisibleChange | undefined> {
     if (!broker) return undefined;
     for (const usual of goodReports) {
       await sendReport(usual);
@@ -199,7 +199,17 @@ export const spoiler = {
    * Sends broken versions of all reports to the app. Returns the invalid texts that appeared on the screen, even if
    * only for a moment. `thorough` adds reports with a single wrong value.
    */
-  async spoil({ mac, topics, good, thorough }: { mac: string; topics: string[]; good: Said[]; thorough: boolean }) {
+  async sendBrokenReports({
+    mac,
+    topics,
+    good,
+    thorough,
+  }: {
+    mac: string;
+    topics: string[];
+    good: DeviceReport[];
+    thorough: boolean;
+  }) {
     const textsForAllTopics = [
       ...invalidReports,
       ...wrongValues.map((_, n) => JSON.stringify(createReportWithWrongFields({ MAC: mac }, n))),
@@ -220,4 +230,4 @@ export const spoiler = {
     return foundNonsense;
   },
 };
-Object.assign(globalThis, { spoiler });
+Object.assign(globalThis, { reportInjector });

@@ -2,7 +2,7 @@
  * Runs in the browser page. The app is shown in a column in the middle of a wide window. Returns a description of each
  * visible element that reaches beyond this column.
  */
-export function besideColumn(): string[] {
+export function findElementsOutsideColumn(): string[] {
   const column = document.querySelector('[data-testid=column]')!;
   const { left, right } = column.getBoundingClientRect();
   /** The nearest ancestor that scrolls horizontally. Its content may be wider than the column. */

@@ -6,21 +6,21 @@ import { useRef, useState } from 'react';
 import { doubleTapTime, ignoreSecondTap } from './overlay/shield';
 
 /**
- * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `debounce` is the
+ * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `minTapInterval` is the
  * time in ms within which a second tap is ignored.
  */
-export function useDebouncedPress(
+export function useDoubleTapGuard(
   action: (() => unknown) | undefined,
-  debounce = doubleTapTime,
+  minTapInterval = doubleTapTime,
 ): { busy: boolean; press: () => void } {
   const [busy, setBusy] = useState(false);
   const lastPressAt = useRef(-Infinity);
   const press = () => {
     const now = performance.now();
     // `ignoreSecondTap` below blocks only touches, not a key that is held down.
-    if (busy || now - lastPressAt.current < debounce) return;
+    if (busy || now - lastPressAt.current < minTapInterval) return;
     lastPressAt.current = now;
-    ignoreSecondTap(debounce);
+    ignoreSecondTap(minTapInterval);
     const result = action?.();
     if (!(result instanceof Promise)) return;
     setBusy(true);

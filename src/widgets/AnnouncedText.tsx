@@ -6,7 +6,7 @@ import { announce } from '../platform/display/announce';
 import { runWhenVisible } from '../platform/timers';
 import { Text } from './Text';
 
-export function StatusText({ children, ...props }: Omit<TextProps, 'children'> & { children: string }) {
+export function AnnouncedText({ children, ...props }: Omit<TextProps, 'children'> & { children: string }) {
   useEffect(() => runWhenVisible(() => announce(children)), [children]);
   return (
     <Text role="status" {...props}>

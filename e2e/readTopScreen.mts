@@ -3,7 +3,7 @@
  * If only the tabs are open, the list is empty. Screens below the topmost one are left out, because they may show the
  * same values of the device.
  */
-export function look(): string[] {
+export function readTopScreen(): string[] {
   const tabs = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');
   if (!tabs) return [];
   const screensBelow = [...tabs.parentElement!.parentElement!.children].slice(0, -1);

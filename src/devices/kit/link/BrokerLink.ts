@@ -28,7 +28,7 @@ interface InitialQuery {
   needsData?: () => boolean;
 }
 
-export interface DeviceLinkOptions {
+export interface BrokerLinkOptions {
   /**
    * Subscribes to the device's topics and sends the first queries, in the order that the family needs. It must not send
    * commands, because it runs again after each reconnect of the app or the device, on the events in `refreshOn`, and
@@ -61,7 +61,7 @@ export interface DeviceLinkOptions {
   isOnlineAtFirst?: true;
 }
 
-export class DeviceLink {
+export class BrokerLink {
   private hasSubscribed = false;
   /**
    * Whether the link has already subscribed and queried on the new connection, so that "mqttChongLian" doesn't repeat
@@ -83,7 +83,7 @@ export class DeviceLink {
 
   constructor(
     protected readonly screen: Screen,
-    private readonly options: DeviceLinkOptions,
+    private readonly options: BrokerLinkOptions,
   ) {
     this.onlineReports = new OnlineReports(screen, {
       isOnlineAtFirst: options.isOnlineAtFirst ?? false,
@@ -190,15 +190,15 @@ export class DeviceLink {
    *
    * With a `sender`, `runWaitingCommands` can send the command over Bluetooth or the LAN while it waits for the broker.
    */
-  sendCommand(send: () => void, sendAfterReconnect = send, sender?: object): void {
+  sendWhenConnected(send: () => void, sendAfterReconnect = send, sender?: object): void {
     const onLost = () => emit('orderLost', this.screen.navigation.key);
     const sendOrReportLoss = () =>
-      rollBackIfLost(onLost, () => this.sendWhenConnected(send, sendAfterReconnect, sender));
+      rollBackIfLost(onLost, () => this.sendNowOrAfterReconnect(send, sendAfterReconnect, sender));
     if (userInput.isBeingHandled) alertIfLost(sendOrReportLoss);
     else sendOrReportLoss();
   }
 
-  private sendWhenConnected(send: () => void, sendAfterReconnect: () => void, sender?: object): void {
+  private sendNowOrAfterReconnect(send: () => void, sendAfterReconnect: () => void, sender?: object): void {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {
       if (!this.screen.isOpen) return send();
@@ -272,6 +272,6 @@ export function parseMessage({ destinationName, payloadString }: Message): unkno
  * Makes a link repeat unanswered queries when the device comes online, for screens that don't use the online reports
  * otherwise. The topic must be subscribed, for example by the screen below.
  */
-export const onlineReportHandler = (mac: string): DeviceLinkOptions['reportHandlers'] => ({
+export const repeatQueriesWhenOnline = (mac: string): BrokerLinkOptions['reportHandlers'] => ({
   [`returnisonline${wifiModuleMac(mac)}`]: () => {},
 });
