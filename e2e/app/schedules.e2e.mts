@@ -120,7 +120,8 @@ test.concurrent('a delay and a loop can be edited, and switch a relay', async ()
   await getWheel(page, 'day').focus();
   await page.keyboard.press('Tab');
   await page.keyboard.press('ArrowUp');
-  await page.locator('[data-testid=wheel-hour][aria-valuenow="1"]').waitFor();
+  // The wheel reports the new number before it moves, and Chromium ignores the next key press if it comes in between.
+  await waitFor(async () => expect(await readMiddleRow(page, 'hour')).toEqual(['01', 0]));
   await page.keyboard.press('ArrowDown');
   await turnWheel(page, 'day', 200);
   await turnWheel(page, 'minute', 30);
