@@ -14,7 +14,7 @@ import {
 
 const gearRange = integerUpTo(3);
 const valueRange = roundedNumberBetween(1, 1000);
-const dutyRange = roundedNumberBetween(1, 1000);
+const dutyRange = integerUpTo(1000);
 const pulseRange = integerUpTo(65_535);
 /**
  * The accepted numbers for each limit. The limits are, in this order: the lowest frequency (gear and value), the

@@ -35,7 +35,6 @@ test('each channel has limits of its own, and new values stay within them', () =
 });
 
 test.each([
-  ['a duty of 0', { 4: 0 }],
   ['a duty above 100 %', { 5: 1001 }],
   ['crossed duties', { 4: 600, 5: 500 }],
   ['crossed frequencies', { 0: 2, 1: 100, 2: 1, 3: 999 }],

@@ -51,8 +51,8 @@ test('with one channel, pulse durations are checked, and a frequency outside the
   expect(getBoxTexts()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
   expect(enterLimit(4, '65.536')).toBe('Value Out Of Range!');
   expect(enterLimit(7, '0.099')).toBe('Lower limit must be below upper limit');
-  for (const [box, typed] of [[0], [1], [3, '-'], [5, '1.001'], [6, '']] as const) enterLimit(box, typed);
-  expect(enterLimit(7, '65.535')).toBe('CH-SETTING [0,70,3,200,1,1000,0,33,100,1001,100,65535]');
+  for (const [box, typed] of [[0], [1], [2, '0'], [3, '-'], [5, '1.001'], [6, '']] as const) enterLimit(box, typed);
+  expect(enterLimit(7, '65.535')).toBe('CH-SETTING [0,70,3,200,0,1000,0,33,100,1001,100,65535]');
 });
 
 test.each([

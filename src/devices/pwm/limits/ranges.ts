@@ -54,14 +54,14 @@ function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: str
 }
 
 /**
- * The generator reports these limits without a decimal point. With one decimal, 505 stands for 50.5. `min` and `max` are
- * in the same form.
+ * The generator reports these limits without a decimal point. With one decimal, 505 stands for 50.5. `max` is in the same
+ * form.
  */
 function createDecimalBound(
   limits: Limits,
   field: keyof Limits,
   title: string,
-  { decimals, min, max }: { decimals: number; min: number; max: number },
+  { decimals, max }: { decimals: number; max: number },
   createKeypad: (text: string) => KeypadOptions,
 ): Bound {
   const text = shiftDecimalPoint(limits[field], decimals) ?? '--';
@@ -72,7 +72,7 @@ function createDecimalBound(
     keypad: createKeypad(text),
     parseInput(numberText) {
       const value = toRawNumber(numberText, decimals) ?? 0;
-      return value >= min && value <= max ? { [field]: value } : undefined;
+      return value >= 0 && value <= max ? { [field]: value } : undefined;
     },
   };
 }
@@ -88,7 +88,7 @@ const createFrequencyRange = (limits: Limits): Range => ({
 
 function createDutyRange(limits: Limits): Range {
   const createDutyBound = (field: keyof Limits) =>
-    createDecimalBound(limits, field, t('占空比'), { decimals: 1, min: 1, max: 1000 }, text =>
+    createDecimalBound(limits, field, t('占空比'), { decimals: 1, max: 1000 }, text =>
       numberKeypadOptions(text, '%', 6, 1),
     );
   return {
@@ -102,7 +102,7 @@ function createDutyRange(limits: Limits): Range {
 function createPulseTimeRange(limits: Limits, sign: 'positive' | 'negative', name: string): Range {
   const [minField, maxField] = [`${sign}PulseMin`, `${sign}PulseMax`] as const;
   const createPulseTimeBound = (field: keyof Limits, title: string) =>
-    createDecimalBound(limits, field, title, { decimals: 3, min: 0, max: 65_535 }, secondsKeypadOptions);
+    createDecimalBound(limits, field, title, { decimals: 3, max: 65_535 }, secondsKeypadOptions);
   return {
     title: keepChinese(`${name}时间 (秒)`),
     hint: '00.000 ~ 65.535',
