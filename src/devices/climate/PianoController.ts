@@ -169,8 +169,13 @@ export class PianoController extends ClimateController {
     this.commonSingleMessage(pianoChannels[index].offsetMethod, offset);
   }
 
+  /** Before the first report, a tap always stops the device, which is safe even if it has already stopped. */
   override toggleEmergencyStop() {
-    toggleOptimistically(this, this.state, 'jiTing', newValue => this.commonSingleMessage('stop', newValue));
+    const { state } = this;
+    if (state.jiTing !== undefined)
+      return toggleOptimistically(this, state, 'jiTing', newValue => this.commonSingleMessage('stop', newValue));
+    this.commonSingleMessage('stop', 1);
+    this.busy.keepUntil(() => state.jiTing === true);
   }
 
   /** Checks the stop temperature and sends it. */

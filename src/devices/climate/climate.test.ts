@@ -485,13 +485,20 @@ describe('the piano', () => {
     expect([channel.range.values[bound], ...sent, takeToast() ?? []].flat()).toEqual([shownText, outcome]);
   });
 
-  test('toggles nothing and sends no offset before the first report', () => {
+  test('before the first report, it can be stopped, but no relay is switched and no offset is sent', () => {
     const screen = openOnline();
     screen.kaiGuan(screen.humidity);
-    screen.toggleEmergencyStop();
     expect(takeToast()).toBeUndefined();
     calibrate(screen, screen.temperature);
     expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
+    screen.toggleEmergencyStop();
+    screen.toggleEmergencyStop();
+    expect(takeCommands()).toEqual([command('stop', '1'), command('stop', '1')]);
+    // This report is older than the command.
+    report({ 15: 0 });
+    expect(isOverlayShown(screen)).toBe(true);
+    report({ 15: 1 });
+    expect(isOverlayShown(screen)).toBe(false);
   });
 
   test('during an alarm, a relay can only be switched off', () => {
