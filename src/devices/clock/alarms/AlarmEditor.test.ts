@@ -45,7 +45,6 @@ testSentTexts([
   [
     'saving an unchanged alarm that is off',
     afterOpening(openEditor, screen => screen.callHeaderAction('handleCustomButtonPress')),
-    commandText('alarmset', '[" ",7,5,62,1,1,0,"new"],"index":2'),
   ],
   [
     'saving an alarm after changing its days in the picker',

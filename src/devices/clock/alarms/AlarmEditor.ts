@@ -57,13 +57,13 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     });
   }
 
-  /** Returns the fields to save, or `undefined` if there are none. Saving also turns on the alarm. */
+  /** Returns the fields to save, or `undefined` if there are none. Saving a change also turns on the alarm. */
   private findChanges(): Partial<Alarm> | undefined {
     const { initialAlarm } = this;
     const { alarm } = this.state;
     const names = Object.keys(alarm) as (keyof Alarm)[];
     const changedNames = names.filter(name => String(alarm[name]) !== String(initialAlarm[name]));
-    if (!changedNames.length && initialAlarm.enabled === 1) return undefined;
+    if (!changedNames.length) return undefined;
     const changes: Partial<Alarm> = Object.fromEntries(changedNames.map(name => [name, alarm[name]]));
     // Always save hour and minute together. Otherwise, if another phone has changed the alarm meanwhile, its hour could
     // be combined with the minute from this phone.
