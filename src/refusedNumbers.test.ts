@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 
 import { PianoController } from './devices/climate/PianoController';
-import { Theme } from './devices/clock/theme/Theme';
 import { SlaveList } from './devices/group/list/SlaveList';
 import type { Inching } from './devices/kit/entry/Inching';
 import type { PendingEdit } from './devices/kit/entry/PendingEdit';
@@ -10,7 +9,7 @@ import { PcStick } from './devices/relay/PcStick';
 import { RelaySwitch } from './devices/relay/RelaySwitch';
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import { openDeviceScreen, openScreen, takeBrokerCalls } from './testing/mocks';
+import { openDeviceScreen, takeBrokerCalls } from './testing/mocks';
 import { mac, sendReport } from './testing/programs';
 import { createDeviceReport } from './testing/regulator';
 import { createPianoReport, createThermostatReport, setUpTypedNumberTests } from './testing/typedNumbers';
@@ -44,8 +43,6 @@ const inHoldTime = (inching: Inching, confirm: () => void): Entry => ({
 });
 
 const entries: Record<string, () => Entry> = {
-  'weather clock, seconds per photo': () =>
-    inField(openScreen(Theme, { params: { shebeiValue: record } } as object).speedEdit, 'speed'),
   'master, address of a new slave'() {
     const { addPanel } = openDeviceScreen(SlaveList, record);
     return { type: text => (addPanel.state.address = text), confirm: () => addPanel.confirm() };

@@ -48,6 +48,7 @@ testSentTexts([
     commandText('play_auto', 1),
   ],
   ['entering the speed 30', enterSpeed('30'), commandText('play_speed', 30)],
+  ['entering the speed 5.9', enterSpeed('5.9'), commandText('play_speed', 5)],
   ['selecting an effect', afterOpening(openTheme, screen => screen.setEffect(3)), commandText('play_mode', 3)],
   ['selecting an animation', afterOpening(openTheme, screen => screen.setAnimation(2)), commandText('gif_switch', 2)],
   [
@@ -55,7 +56,7 @@ testSentTexts([
     afterOpening(openTheme, () => mocks.broker.deliver(`PROWT${mac}`, '{method:"img_upload",err:0}')),
     ...queryTexts('img'),
   ],
-  ...['', '0', '31', '5x', '5.9'].map((typed): [string, () => void] => [
+  ...['', '0', '31', '5x'].map((typed): [string, () => void] => [
     `entering the invalid speed "${typed}"`,
     enterSpeed(typed),
   ]),

@@ -113,9 +113,9 @@ export class Theme extends Screen<ClockSubpageParams> {
     setOptimistically(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
+  /** Sends the speed without its decimals, which the clock can't store. */
   private setSpeed(typedSpeed: string) {
-    const speed = Number(typedSpeed);
-    if (!Number.isInteger(speed)) return this.toast(t('必须为整数'));
+    const speed = Math.trunc(Number(typedSpeed));
     if (speed < 1 || speed > 30) return this.toast(t('WEATHER播放速度校验'));
     setOptimistically(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
   }
