@@ -83,7 +83,7 @@ test.each([
   expect(outcomes).toEqual(expected);
 });
 
-test('sends the command of a button or select at once, and resets all controls when another slave is chosen or the panel opens again', () => {
+test('sends the command of a button or select at once, and resets all controls when another slave is chosen or the panel opens again, except for the voltage and the current of all slaves', () => {
   const panel = openPanel(slaveRow(1), slaveRow(7, bigModel));
   for (const button of panel.buttons) panel.batch.toggleSeg(button);
   expect(takeGroupCommands().join(' ').replaceAll('255,', '')).toBe(
@@ -114,6 +114,9 @@ test('sends the command of a button or select at once, and resets all controls w
   ]);
   panel.tap('ON');
   expect(takeGroupCommands()).toEqual(['listsw [255,1]']);
+  panel.enterNumber('V-SET', '5');
+  panel.batch.openPanel();
+  expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([[], '05.00V']);
 });
 
 test('sends each slave a value in its own units if the units differ', () => {

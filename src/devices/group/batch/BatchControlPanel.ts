@@ -80,10 +80,14 @@ export class BatchControlPanel {
     this.keypad = new Keypad(screen);
   }
 
-  /** Chooses all slaves, and resets all controls. */
+  /** Chooses all slaves, and resets all controls except for the voltage and the current that were sent to all slaves. */
   openPanel(): void {
+    // This clears the numbers that were sent to a single slave.
     this.choice.selectDev();
+    // The master's list shows whether these two are still true. It doesn't contain the other numbers.
+    const { setV, setI } = this.state.afterUpdateValues;
     Object.assign(this.state, createInitialState(), { visible: true });
+    Object.assign(this.state.afterUpdateValues, { setV, setI });
   }
 
   /**
