@@ -69,8 +69,7 @@ export class MotorDialogs {
       text: getRangeText(isTime, state.workMode),
       onSubmit: (value, unit) => {
         const isValid = this.sendValue(method, value, unit);
-        const explanation = field === 'freq' ? this.frequencyLimitsText : '';
-        if (!isValid) return alert(t('DIANJI输入数值错误'), explanation, [{ text: t('WODE确定') }]);
+        if (!isValid) return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
         this.valueEdit.closeAfter(closeDelay);
       },
     });
@@ -86,16 +85,15 @@ export class MotorDialogs {
     const frequency = { value, unit };
     if (!isFrequencyInRange(frequency, this.link.state.workMode)) return false;
     if (method !== 'fre') return this.sendFrequencyLimit(method, frequency);
-    const { freqTopLimit, freqLowerLimit } = this.link.state;
-    if (isAbove(frequency, freqTopLimit) || isAbove(freqLowerLimit, frequency)) return false;
-    this.link.sendFrequency(method, frequency);
+    this.link.sendFrequency(method, this.clampFrequency(frequency));
     return true;
   }
 
-  /** The limits that the user has set. The help text of the dialog only has the range of the controller. */
-  private get frequencyLimitsText(): string {
-    const { freqLowerLimit, freqTopLimit } = this.link.state;
-    return [freqLowerLimit, freqTopLimit].map(({ value = '--', unit }) => value + frequencyUnitText(unit)).join(' ~ ');
+  /** Replaces a frequency outside the limits that the user has set by the nearest limit. */
+  private clampFrequency(frequency: Quantity): Quantity {
+    const { freqTopLimit, freqLowerLimit } = this.link.state;
+    if (isAbove(frequency, freqTopLimit)) return freqTopLimit;
+    return isAbove(freqLowerLimit, frequency) ? freqLowerLimit : frequency;
   }
 
   /**

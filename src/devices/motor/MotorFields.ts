@@ -8,7 +8,7 @@ import type { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
 import { filterSignedNumber } from '../kit/entry/ValueEdit';
 import { parseBusAddress } from '../kit/settings/modbus';
-import { getdutyShow, getdutyValue } from './quantities';
+import { getdutyShow, getdutyValue, getSliderVal } from './quantities';
 import type { MotorLink } from './MotorLink';
 import { formatNumber } from './status';
 
@@ -59,17 +59,17 @@ export class MotorFields {
   }
 
   /**
-   * Sends the duty cycle or one of its limits. Refuses a duty cycle outside these limits, and decimals that the present
-   * mode doesn't have.
+   * Sends the duty cycle or one of its limits. A duty cycle outside these limits becomes the nearest one. Refuses percentages
+   * that the motor doesn't have, such as 120 %, or 45.5 % in the normal mode.
    */
   private sendDuty(key: keyof typeof dutyMethods, percent: string): void {
     const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;
     const value = getdutyValue(percent, workMode);
     const isExact = Number(getdutyShow(value, workMode)) === Number(percent);
-    const isAboveLimit = key !== 'dutyTop' && value > dutyTopLimit;
-    const isBelowLimit = key !== 'dutyLower' && value < dutyLowerLimit;
-    if (!isExact || isAboveLimit || isBelowLimit) return this.screen.toast(t('DIANJI输入数值错误'));
-    this.link.commonSingleMessage(dutyMethods[key], value);
+    const isOutOfOrder = (key === 'dutyLower' && value > dutyTopLimit) || (key === 'dutyTop' && value < dutyLowerLimit);
+    if (!isExact || isOutOfOrder) return this.screen.toast(t('DIANJI输入数值错误'));
+    const sentValue = key === 'duty' ? getSliderVal(value, dutyTopLimit, dutyLowerLimit) : value;
+    this.link.commonSingleMessage(dutyMethods[key], sentValue);
   }
 
   private sendField(key: MotorField, numberText: string): void {

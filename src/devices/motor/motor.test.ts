@@ -110,8 +110,8 @@ describe('commands', () => {
     [['fre [113,1]'], () => motor.sendSliderFrequency(1013)],
     [['duty 61'], () => motor.sendSliderDuty(61)],
     [['fre [500,0]'], () => enterInDialog('freq', '500', 0)],
-    [['fre [100,2]'], () => enterInDialog('freq', '10', 1)],
-    [['fre [50,0]'], () => enterInDialog('freq', '50', 0)],
+    [['fre [100,2]'], () => enterInDialog('freq', '20', 1)],
+    [['fre [50,0]'], () => enterInDialog('freq', '5', 0)],
     [['fre [950,1]'], () => enterInDialog('freq', '9.5', 1)],
     [['f-n [500,0]'], () => enterInDialog('freqLowerLimit', '500', 0)],
     [['fre [900,1]', 'f-n [900,1]'], () => enterInDialog('freqLowerLimit', '9', 1)],
@@ -121,8 +121,8 @@ describe('commands', () => {
     [['dly [5,2]'], () => enterInDialog('yanShiTime', '.5', 0)],
     [['opt [30,0]'], () => enterInDialog('zuiDaTime', '0.5', 1)],
     [['duty 503'], () => typeIntoField('duty', '50.3'), fineMode],
-    [['duty 800'], () => typeIntoField('duty', '80'), fineMode],
-    [['duty 10'], () => typeIntoField('duty', '10')],
+    [['duty 800'], () => typeIntoField('duty', '90'), fineMode],
+    [['duty 10'], () => typeIntoField('duty', '0')],
     [['d-u 100'], () => typeIntoField('dutyTop', '100')],
     [['d-n 0'], () => typeIntoField('dutyLower', '0')],
     [['st_time 999'], () => typeIntoField('softStart', '999')],
@@ -164,9 +164,6 @@ describe('commands', () => {
       [frequencies, '2.50', 0],
       [frequencies, '0.5', 1],
       [frequencies, '200', 1],
-      // Outside the limits that the user has set.
-      [['freq'], '20', 1],
-      [['freq'], '5', 0],
       [['freqLowerLimit'], '11', 1],
       [['freqTopLimit'], '49', 0],
       [['zuiDaTime'], '-3', 0],
@@ -178,8 +175,7 @@ describe('commands', () => {
         enterInDialog(field, text, unit);
         vi.advanceTimersByTime(600);
         expect(motor.dialogs.valueEdit.state).toMatchObject({ request: {}, inputVal: text });
-        const message = field === 'freq' ? '50Hz ~ 10.0Khz' : '';
-        expect(alerts.slice()).toMatchObject([{ title: 'Value Out Of Range!', message }]);
+        expect(alerts.slice()).toMatchObject([{ title: 'Value Out Of Range!' }]);
         answerAlert();
       }
     report({ ...fineMode, 9: 150, 10: 2 });
@@ -202,8 +198,6 @@ describe('commands', () => {
       ['dutyLower', '-1'],
       ['duty', '155'],
       ['duty', '-1'],
-      ['duty', '81'],
-      ['duty', '9'],
       ['duty', '45.5'],
       ['softStart', '0.5'],
       ['softStart', '1234'],
