@@ -214,7 +214,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.sentEntry = this.getEntry();
     const slot = this.createEditedSlot();
     const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
-    this.unconfirmedSlot = wasSent ? toComparableText(slot) : '';
+    this.unconfirmedSlot = wasSent ? toComparableText(slot, this.params.isNewVersion) : '';
     this.cancelTimeout?.();
     this.cancelTimeout = this.startTimeout(this.unconfirmedSlot ? replyTimeout : 0, () => this.onReplyTimeout());
   }
@@ -270,7 +270,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot, sentEntry } = this;
     if (!unconfirmedSlot || !Array.isArray(alarm)) return;
-    const isSaved = alarm.some(slot => toComparableText(slot) === unconfirmedSlot);
+    const isSaved = alarm.some(slot => toComparableText(slot, this.params.isNewVersion) === unconfirmedSlot);
     if (!isSaved) return;
     this.cancelTimeout?.();
     this.unconfirmedSlot = '';

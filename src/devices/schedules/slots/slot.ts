@@ -80,9 +80,10 @@ export const formatSlotTime = (ms: number | undefined, weekMask: number): string
 /**
  * Converts a slot to a text. If a slot that was sent and one that the device lists have the same text, the device has
  * stored the change. The text leaves out what the device may change: it may store other seconds, or 255 instead of 127
- * for all weekdays, and it disables a slot that runs only once when its time has come.
+ * for all weekdays, and it disables a slot that runs only once when its time has come. With `isNewVersion`, the two
+ * control values determine the mode, and the device may store another one.
  */
-export function toComparableText(row: unknown): string {
+export function toComparableText(row: unknown, isNewVersion?: boolean): string {
   const slot = parseSlot(row);
   if (!slot) return '';
   const { orgin, start, end, mode, first, second, weekMask, enabled } = slot;
@@ -91,7 +92,7 @@ export function toComparableText(row: unknown): string {
   const isDue = runsOnce && start < Date.now() + 60_000;
   const weekdays = weekMask & 127;
   const times = [formatSlotTime(start, weekMask), formatSlotTime(end, weekMask)];
-  return [id, enabled || isDue, ...times, weekdays, mode, first, second].join();
+  return [id, enabled || isDue, ...times, weekdays, isNewVersion ? '' : mode, first, second].join();
 }
 
 export type SlotChanges = Partial<Record<keyof typeof slotPositions, number>>;

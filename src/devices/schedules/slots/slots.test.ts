@@ -425,7 +425,7 @@ describe('the editor', () => {
 
   const [id, , ...values] = [3, storedTime, 0, 250, 20, 127, 1];
   const other = [4, storedTime, 0, 250, 20, 127, 1];
-  test.each<[reaction: string, slots: unknown[][], isSaved: boolean]>([
+  test.each<[reaction: string, slots: unknown[][], isSaved: boolean, device?: Device]>([
     [
       'has not received the change, and lists its slots for another phone',
       [[id!, storedTime, 0, 240, 20, 127, 1], other],
@@ -434,9 +434,10 @@ describe('the editor', () => {
     ['has stored it', [other, [id!, tonight, ...values]], true],
     ['has stored it in a different format', [['3', storedTime + 7, 0, '250', 20, 255, 1]], true],
     ['has stored another time', [[id!, tonight + 60, ...values]], false],
-  ])('shows whether the slot was saved if the device %s: %j', (_, slots, isSaved) => {
+    ['has stored it with another mode than its values imply', [[id!, tonight, ...values]], true, newVersion],
+  ])('shows whether the slot was saved if the device %s: %j', (_, slots, isSaved, device) => {
     toasts.middle = undefined;
-    const { screen, navigation, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 127, 0]);
+    const { screen, navigation, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 127, 0], device);
     submit();
     deliverSlots(slots);
     expect([toasts.middle !== undefined, screen.state.waitModalShow]).toEqual([isSaved, !isSaved]);
