@@ -29,6 +29,8 @@ import {
 
 /** The time between two queries of the state, in ms. */
 const stateQueryInterval = 2000;
+/** How many queries of the state the app sends without a reply. */
+const maxStateQueries = 10;
 
 export type Tab = 'play' | 'effect' | 'settings';
 
@@ -70,8 +72,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     // Don't log the error's message: it quotes the text, which may contain the password.
     console.log('JSON 解析失败:', (error as Error).name),
   );
-  /** Whether the app waits for the reply to `getState`. */
-  private needsState = false;
+  /** How many more queries of the state the app sends. None are left once the state has arrived. */
+  private remainingStateQueries = 0;
   /** Whether the app receives the speaker's notifications, or has at least asked for them without an error so far. */
   private isSubscribed = false;
   private trackPage = 1;
@@ -118,7 +120,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     const subscribeAndQuery = () => {
       if (hasStarted) return;
       hasStarted = true;
-      this.needsState = true;
+      this.remainingStateQueries = maxStateQueries;
       this.isSubscribed = false;
       this.queryState();
     };
@@ -133,18 +135,22 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   /**
-   * Subscribes to the speaker's notifications and queries its state. Repeats this until the state arrives, because the
-   * phone may not know the speaker's services yet.
+   * Subscribes to the speaker's notifications and queries its state. Repeats this for a while until the state arrives, because
+   * the phone may not know the speaker's services yet.
    */
   private queryState(): void {
     const { link } = this;
-    if (!this.needsState) return;
+    if (this.remainingStateQueries <= 0) return;
     if (!this.isSubscribed) this.subscribe();
     // The subscription starts a moment later. A reply before that would be lost.
     link.runAfter(0, () => {
       const queryAgain = () => void link.runAfter(stateQueryInterval, () => this.queryState());
+      const onSent = () => {
+        this.remainingStateQueries--;
+        queryAgain();
+      };
       // An Android phone first finishes its search for the services. More queries would only delay the user's commands.
-      this.write(JsonCmd.getState())?.then(queryAgain, queryAgain);
+      this.write(JsonCmd.getState())?.then(onSent, queryAgain);
     });
   }
 
@@ -209,7 +215,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
     if (state) this.applyState(state);
     const isWholeState = state && isChangeConfirmed === undefined;
-    if (isWholeState || error !== undefined) this.needsState = false;
+    if (isWholeState || error !== undefined) this.remainingStateQueries = 0;
     if (state && !this.isStored) this.store();
     if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
     if (isChangeConfirmed && state?.btName) void renameStoredSpeaker(this.mac, state.btName);
