@@ -15,16 +15,11 @@ import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { formatUnixTime } from '../kit/link/commandTexts';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { parseNumber } from '../kit/readings/parseNumber';
+import { equalsCode } from '../kit/readings/readings';
 import { Schedules } from '../kit/schedules/Schedules';
 import type { DeviceParams } from '../record';
 import { createStatusListLink } from './createStatusListLink';
 import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
-
-/** Devices report 0 while the lamp is on. With older firmware, they don't report the lamp, so the result is `undefined`. */
-function parseLampState(lamp: unknown): boolean | undefined {
-  const code = parseNumber(lamp);
-  return Number.isNaN(code) ? undefined : code === 0;
-}
 
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
@@ -87,7 +82,8 @@ export class OfflineController extends Screen<DeviceParams> {
     applyReport(this.state, {
       kaiGuan: relay === 1,
       weixinNotice: notice === 1,
-      zhiShiDeng: parseLampState(lamp),
+      // 0 means that the lamp is on. It counts as off if the status is too short to contain it.
+      zhiShiDeng: equalsCode(lamp, 0),
     });
     this.powerOn.state.shangDianStatus = parseNumber(powerOn);
     this.inching.applyReport(inching, holdTime);

@@ -22,8 +22,9 @@ export interface Tile {
   accessibilityPrefix?: string;
   /** A number on the icon. Hidden if it is 0 or empty. */
   badge?: number | '';
-  /** The tile is a switch. Its icon is red and pulses while `on` is true, and the tile is disabled while `on` is `undefined`. */
+  /** The tile is a switch. Its icon is red and pulses while `on` is true. */
   isSwitch?: true;
+  /** For a switch: `undefined` until the device reports it. */
   on?: boolean;
   onPress: () => void;
 }
@@ -86,7 +87,7 @@ const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
       <Touch
         key={label}
         label={[accessibilityPrefix, label, detail, badge].filter(Boolean).join(' ')}
-        {...(isSwitch && { role: 'switch', on: on === true, disabled: on === undefined })}
+        {...(isSwitch && { role: 'switch', on })}
         onPress={onPress}
         style={[styles.tile, { width: `${100 / columns}%` }]}
       >
