@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 /** Mocks the Bluetooth library as it behaves on an iPhone, or on Android if a test changes `OS`. */
 const phone = vi.hoisted(() => ({
   OS: 'ios',
-  state: 'unknown',
+  checkState: async () => 'unknown',
   /** The arguments of the last request to a characteristic, without the data. */
   lastRequest: [] as string[],
   subscribe: () => undefined as unknown,
@@ -22,7 +22,7 @@ vi.mock('react-native-ble-manager', () => {
     BleState: { Unknown: 'unknown', On: 'on' },
     default: {
       start: async () => undefined,
-      checkState: async () => phone.state,
+      checkState: () => phone.checkState(),
       connect: () => phone.connect(),
       disconnect: async () => undefined,
       requestMTU: () => phone.requestMtu(),
@@ -63,6 +63,14 @@ test('waits until the user has answered whether the app may use Bluetooth', asyn
   phone.emit('state', { state: 'on' });
   expect(await state).toBe('PoweredOn');
   expect(onState.mock.calls).toEqual([['PoweredOn']]);
+});
+
+test('gets the state even if an iPhone reports it just before the answer "unknown"', async () => {
+  phone.checkState = async () => {
+    phone.emit('state', { state: 'on' });
+    return 'unknown';
+  };
+  expect(await ble.getState()).toBe('PoweredOn');
 });
 
 test('rejects with readable errors, and immediately once the device is disconnected', async () => {

@@ -58,15 +58,16 @@ const onKnownState = (listener: (state: RadioState) => void) =>
  * may use Bluetooth.
  */
 async function getState(): Promise<BleEvents['state']> {
+  let subscription: { remove(): void } | undefined;
+  // Listen before asking: an iPhone may report the state just before its answer "unknown" arrives.
+  const knownState = new Promise<RadioState>(resolve => {
+    subscription = onKnownState(resolve);
+  });
   // The library doesn't start on a phone without Bluetooth.
   const currentState = await startLibrary().then(BleManager.checkState, () => RadioState.Unsupported);
-  if (currentState !== RadioState.Unknown) return stateNames[currentState];
-  return new Promise(resolve => {
-    const subscription = onKnownState(radioState => {
-      subscription.remove();
-      resolve(stateNames[radioState]);
-    });
-  });
+  const state = currentState === RadioState.Unknown ? await knownState : currentState;
+  subscription?.remove();
+  return stateNames[state];
 }
 
 interface Connection {
