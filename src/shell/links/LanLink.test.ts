@@ -267,17 +267,18 @@ test('a subpage receives messages with any method, and the socket stays open whe
   expect(link.udpSocketBound).toBe(true);
 });
 
-test('replaces a socket that the system has closed at the next keep-alive, and sends the new address', async () => {
+test('replaces a socket that the system has closed at the next keep-alive, and keeps its port', async () => {
   const { link, transport } = await openLink('pwm');
   deliverDatagram('{}');
   const [lostSocket] = sockets;
   lostSocket!.onLost();
   expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
   sent.length = 0;
+  vi.mocked(Math.random).mockReturnValue(0);
   await vi.advanceTimersByTimeAsync(5000);
   expect(sockets).toHaveLength(1);
   expect(sockets[0]).not.toBe(lostSocket);
-  expect(sent).toEqual([expect.stringContaining(`appport${mac}`)]);
+  expect(sent).toEqual([expect.stringMatching(`appport${mac} .*"PORT": ${lostSocket!.port}`)]);
 });
 
 test('opens another socket after the phone has joined the same Wi-Fi again, and only one while every datagram fails', async () => {

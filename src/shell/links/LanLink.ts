@@ -169,6 +169,8 @@ export class LanLink {
   private readonly subpageListeners = new Set<(report: Report) => void>();
   /** The system has closed the socket. Each keep-alive then tries to open a new one. */
   private hasLostSocket = false;
+  /** The port of this link's last socket. The device sends to it until it learns of another one over the broker. */
+  private lastPort = 0;
   /** Whether the next failed datagram closes the socket and opens another one. */
   private replacesFailingSocket = true;
   private stopKeepAlive: (() => void) | undefined;
@@ -262,18 +264,23 @@ export class LanLink {
     try {
       const address = await lan.getAddress();
       if (!address || socketHolder !== newHolder) return;
-      const port = this.family.iosChoosesPort && lan.systemChoosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
-      const socket = await lan.open(
-        address,
-        port,
-        (bytes, sender) => {
-          if (socketHolder === newHolder) this.onDatagram(bytes, sender);
-        },
-        () => {
-          if (socketHolder === newHolder) this.onSocketLost();
-        },
-      );
+      const newPort =
+        this.family.iosChoosesPort && lan.systemChoosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
+      const openPort = (port: number) =>
+        lan.open(
+          address,
+          port,
+          (bytes, sender) => {
+            if (socketHolder === newHolder) this.onDatagram(bytes, sender);
+          },
+          () => {
+            if (socketHolder === newHolder) this.onSocketLost();
+          },
+        );
+      // Another app may use the last port by now.
+      const socket = await openPort(this.lastPort || newPort).catch(() => openPort(newPort));
       if (socketHolder !== newHolder) return socket.close();
+      this.lastPort = socket.port;
       Object.assign(newHolder, { socket, address });
       this.hasLostSocket = false;
       this.sendFirstDatagram();
