@@ -338,7 +338,7 @@ class LiveDevices {
     if (retained && this.macsWithLiveReport.has(MAC)) return;
     if (!retained) this.macsWithLiveReport.add(MAC);
     if (!isOnLine) return this.getOfflineCheck(MAC).onOfflineReport();
-    this.offlineChecks.get(MAC)?.onOnlineReport(retained);
+    this.getOfflineCheck(MAC).onOnlineReport();
     this.setOnline(MAC, isOnLine);
   }
 

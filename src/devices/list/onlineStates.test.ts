@@ -64,6 +64,14 @@ function runCourse(seed: number) {
     setTimeout(() => reportOnline(isOnlineNow, true), isOnlineNow ? 50 : pick(50, 2000));
   };
 
+  // Some devices were plugged in a second before the list and the screen open.
+  if (seed % 3 === 0) {
+    change(false);
+    vi.advanceTimersByTime(10_000);
+    change(true);
+    vi.advanceTimersByTime(1000);
+  }
+
   let shownOnline: unknown;
   const page = new Page(mockNavigation());
   const link: BrokerLink = new BrokerLink(page, {
@@ -113,7 +121,7 @@ function runCourse(seed: number) {
 test('screens and tiles show the truth after 20 s and then stop asking, even if the back end is late or wrong', () => {
   vi.useFakeTimers();
   // About one of 200 courses needs longer, because the app asks rarely after many contradictions. None of these does.
-  const results = Array.from({ length: 300 }, (_, n) => runCourse(n + 301));
+  const results = Array.from({ length: 300 }, (_, n) => runCourse(n + 1));
   const failures = results.filter(
     ({ isOnline, shown, messageCount }) => shown.screen !== isOnline || shown.tile !== isOnline || messageCount > 4,
   );

@@ -70,9 +70,9 @@ export class OfflineCheck {
     else this.waitForOnlineReport(slowAnswerTimeout);
   }
 
-  /** `isStored` means that the broker had stored the report, so that it doesn't answer a query. */
-  onOnlineReport(isStored = false): void {
-    if (!isStored) this.reportedOnlineAt = performance.now();
+  /** Also call this for an "online" that the broker has stored: the device may have been plugged in a moment ago. */
+  onOnlineReport(): void {
+    this.reportedOnlineAt = performance.now();
     this.isReportedOffline = false;
     this.cancelTimeout?.();
     this.cancelTimeout = undefined;

@@ -66,7 +66,7 @@ export class OnlineReports {
       this.wasOffline = true;
       return this.offlineCheck.onOfflineReport();
     }
-    this.offlineCheck.onOnlineReport(isStored);
+    this.offlineCheck.onOnlineReport();
     this.markOnline();
     passOn(content);
     const hasReturned = this.wasOffline;
