@@ -81,14 +81,19 @@ test("reports don't move a slider while the user drags it, and only messages fro
   expect([pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([56, false]);
 });
 
-test('if the pad misses a new set point, a report with the old one does not hide the overlay, and a toast says so', () => {
-  deliver('PROWT', statusText());
-  pad.setTemperature(56);
-  deliver('PROWT', statusText());
-  expect(pad.busy.state.kaiGuanZheZhao).toBe(true);
-  vi.advanceTimersByTime(10_000);
-  expect([pad.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
-});
+test.each([true, false])(
+  'if the pad misses a new set point, a report with the old one does not hide the overlay, and a toast says so. Connected: %s',
+  async isConnected => {
+    deliver('PROWT', statusText());
+    broker.isConnected = isConnected;
+    pad.setTemperature(56);
+    await vi.advanceTimersByTimeAsync(0);
+    deliver('PROWT', statusText());
+    expect(pad.busy.state.kaiGuanZheZhao).toBe(true);
+    vi.advanceTimersByTime(10_000);
+    expect([pad.busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
+  },
+);
 
 test('shows no values while the pad is offline, and queries them when it is back', async () => {
   deliver('PROWT', statusText());

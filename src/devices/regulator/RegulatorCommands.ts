@@ -27,7 +27,8 @@ export class RegulatorCommands {
 
   /** Sends a list of values. The overlay is shown when the command is sent, which may be after a reconnect. */
   commonArrayMessage(method: string, list: readonly CommandParam[]): void {
-    this.link.sendWhenConnected(() => this.wenDuSheBeiSet(method, `[${list.join(',')}]`));
+    const param = `[${list.join(',')}]`;
+    this.busy.sendWithOverlay(this.link, () => this.link.publish(this.topic, formatCommand(method, param)));
   }
 
   /** Sends a command without the `time` field, which the inching commands don't have. */

@@ -27,6 +27,8 @@ export class BusyOverlay {
   private cancelDelay?: () => void;
   /** Whether the device's reports confirm the present command. Without it, any report does. */
   private isConfirmed?: () => boolean;
+  /** The present command waits for the broker. The overlay appears when the command is sent. */
+  private isCommandWaiting = false;
   private isRequerying = false;
   /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
@@ -73,7 +75,9 @@ export class BusyOverlay {
    * broker is disconnected.
    */
   sendWithOverlay(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
+    this.isCommandWaiting = true;
     link.sendWhenConnected(() => {
+      this.isCommandWaiting = false;
       this.caoZuoZhongEnable();
       send();
     });
@@ -106,10 +110,11 @@ export class BusyOverlay {
 
   /**
    * Makes the present overlay ignore reports until `isConfirmed` returns true. Otherwise, if the device misses the command, an
-   * unrelated report hides the overlay, and the user believes that the setting is stored. Call it after showing the overlay.
+   * unrelated report hides the overlay, and the user believes that the setting is stored. Call it after the function that
+   * shows the overlay, even if the command still waits for the broker.
    */
   keepUntil(isConfirmed: () => boolean): void {
-    if (this.state.kaiGuanZheZhao) this.isConfirmed = isConfirmed;
+    if (this.state.kaiGuanZheZhao || this.isCommandWaiting) this.isConfirmed = isConfirmed;
   }
 
   /** Cancels `keepUntil`, so that the next report hides the overlay, whatever its values are. */
@@ -125,6 +130,7 @@ export class BusyOverlay {
   private close(): void {
     this.state.kaiGuanZheZhao = false;
     this.isConfirmed = undefined;
+    this.isCommandWaiting = false;
     this.cancelTimeout?.();
   }
 
