@@ -226,7 +226,7 @@ describe('reports', () => {
     broker.deliver('ClientProducerToServerA4:C1:38:00:00:02', '{"param":[0,0,0,0,0,0,0,0]}');
     expect(screen.state.kaiGuan).toBe(true);
     deliver('ClientProducerToServer', '{"param":["1",2,"1",0,0]}');
-    expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: undefined });
+    expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: false });
     for (const [topicPrefix, text, expectedToast] of [...upgradeReports, ...uploadReports]) {
       screen.guJianShengJi();
       expect(screen.upgrade.state.isShengJiVisable).toBe(true);
@@ -430,18 +430,20 @@ test('hold times are limited while the user types, and an empty hold time is onl
   };
   const refusal = 'failed ,Hold time cannot be empty';
   for (const [minutes, seconds] of [
-    ['', '5'],
-    ['2', ''],
+    ['', ''],
     ['.', '-'],
   ] as const)
     expect(save(true, minutes, seconds)).toEqual([[], true, refusal]);
+  const command = (on: 0 | 1, totalSeconds: number) =>
+    `setselflock 1 {"method":"update","MAC":"${mac}","param":["${on}","${totalSeconds}"]}`;
+  expect(save(true, '', '5')).toEqual([[command(1, 5)], false, undefined]);
+  expect(save(true, '2', '')).toEqual([[command(1, 120)], false, undefined]);
 
   // While inching is off, the dialog hides the hold time. Without a reported one, the relay's setting isn't known yet.
-  expect(save(false, '', '5')).toEqual([[], false, refusal]);
+  expect(save(false, '', '')).toEqual([[], false, refusal]);
   for (const reportedSeconds of [0, 125]) {
     deliver('returnselflock', `{"param":[1,${reportedSeconds}]}`);
-    const command = `setselflock 1 {"method":"update","MAC":"${mac}","param":["0","${reportedSeconds}"]}`;
-    expect(save(false, '', '5')).toEqual([[command], false, undefined]);
+    expect(save(false, '', '')).toEqual([[command(0, reportedSeconds)], false, undefined]);
   }
 
   const stick = openDeviceScreen(PcStick, device);

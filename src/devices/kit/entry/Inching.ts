@@ -14,10 +14,16 @@ interface HoldTime {
   baoChiShiJian: string;
 }
 
-/** Returns `NaN` if the minutes or the seconds are missing or have decimals, which the devices can't store. */
+/**
+ * If only the minutes or only the seconds are empty, they count as 0. Returns `NaN` if that leaves no time, or for decimals,
+ * which the devices can't store.
+ */
 function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
-  const [minutes, seconds] = [parseNumber(baoChiShiJianFen), parseNumber(baoChiShiJian)];
-  return Number.isInteger(minutes) && Number.isInteger(seconds) ? minutes * 60 + seconds : NaN;
+  const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
+  if (!Number.isInteger(minutes) || !Number.isInteger(seconds)) return NaN;
+  const total = minutes * 60 + seconds;
+  const isIncomplete = !baoChiShiJianFen || !baoChiShiJian;
+  return isIncomplete && total === 0 ? NaN : total;
 }
 
 export class Inching {
@@ -76,7 +82,7 @@ export class Inching {
 
   /**
    * The setting as devices store it. It includes the hold time even if inching is off: the reported one if the typed one is
-   * invalid or 0, because the dialog hides both fields. `seconds` is NaN if one of them contains no whole number.
+   * invalid or 0, because the dialog hides both fields. `seconds` is NaN without a valid hold time.
    */
   get setting() {
     const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;

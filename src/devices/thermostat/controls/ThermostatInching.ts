@@ -16,7 +16,7 @@ export class ThermostatInching extends Inching {
 
   /**
    * Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on, or if the hold
-   * time is incomplete.
+   * time is invalid.
    */
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
