@@ -8,7 +8,7 @@ import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { findDeviceClass, type DeviceParams } from '../record';
+import type { DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';
 import { Switches } from './controls/Switches';
 import { ThermostatInching } from './controls/ThermostatInching';
@@ -101,10 +101,6 @@ export class Thermostat extends Screen<DeviceParams> {
 
   get customLabel(): string | undefined {
     return this.family.hasCustomLabel ? getCustomLabel(this.device) : undefined;
-  }
-
-  get showsModbusCard(): boolean {
-    return findDeviceClass(this.device) === 'thermostatV2ClassId';
   }
 
   protected override onOpen() {

@@ -37,7 +37,7 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
       <ThresholdCard {...panelProps}>
         <EmergencyStopRow switches={switches} runningIcon={screen.family.runningIcon} />
       </ThresholdCard>
-      {screen.showsModbusCard ? <ModbusCard {...panelProps} /> : null}
+      {link.hasBusSettings ? <ModbusCard {...panelProps} /> : null}
     </>
   );
 });

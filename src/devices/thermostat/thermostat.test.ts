@@ -131,6 +131,7 @@ describe('commands', () => {
       expect([toasts.top?.text, calibration.state.isShowJiaoZheng]).toEqual(['Cannot be empty', true]);
       deliver('ClientProducerToServer', '{"method":"rself","param":[1,65]}');
       inching.setMinutes(text);
+      inching.setSeconds('');
       inching.jiDianQiZiSuoUpdate();
       expect([toasts.top?.text, inching.form.values.baoChiShiJianFen]).toEqual([
         'failed ,Hold time cannot be empty',
@@ -235,19 +236,22 @@ describe('reports', () => {
     expect(link.createSettingsParams().daoChuData).toEqual([['11-14', '23:13:20', '21.25']]);
   });
 
-  test('replaces the reading by an error only while reports say that the controller is unreachable', () => {
-    const { link } = openReporting(BaseThermostat);
-    const faultAfter = (text: string) => {
-      deliver('PROWT', text);
-      return link.readingFault;
-    };
-    const param = JSON.stringify(healthyStatus);
-    expect([faultAfter(`{"ERR":5,"param":${param}}`), faultAfter(`{"param":${param}}`)]).toEqual([
-      'INDEXWENDU01通讯错误',
-      undefined,
-    ]);
-    expect([faultAfter('{"ERR":"5"}'), faultAfter(formatStatus())]).toEqual(['INDEXWENDU01通讯错误', undefined]);
-  });
+  test.each([
+    ['class', 'INDEXWENDU01传感器异常'],
+    [settings.products.thermostatV2ClassId, 'INDEXWENDU01通讯错误'],
+  ])(
+    'product class "%s": replaces the reading by %s, but only while reports say that the controller is unreachable',
+    (productClass, fault) => {
+      const { link } = open(BaseThermostat, productClass);
+      const faultAfter = (text: string) => {
+        deliver('PROWT', text);
+        return link.readingFault;
+      };
+      const param = JSON.stringify(healthyStatus);
+      expect([faultAfter(`{"ERR":5,"param":${param}}`), faultAfter(`{"param":${param}}`)]).toEqual([fault, undefined]);
+      expect([faultAfter('{"ERR":"5"}'), faultAfter(formatStatus())]).toEqual([fault, undefined]);
+    },
+  );
 
   test('treats code 2 as a sensor fault only in the base family', () => {
     expect(

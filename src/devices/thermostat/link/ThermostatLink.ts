@@ -24,7 +24,7 @@ import {
   type TimestampedReading,
   type ThermostatSettingsParams,
 } from '../../kit/settings/params';
-import type { DeviceRecord } from '../../record';
+import { findDeviceClass, type DeviceRecord } from '../../record';
 import { addModelFlags, type ModelFlags, type ModelRules, getModelRules } from './models';
 import { parseStatus, type ThermostatStatus, getUnitSign } from './status';
 
@@ -157,10 +157,16 @@ export class ThermostatLink {
   get hasSensorFault(): boolean {
     return this.state.status !== undefined && this.dialect.isSensorFault(this.state.status.sensor);
   }
+  /** Whether the user can set the baud rate and the bus address. */
+  get hasBusSettings(): boolean {
+    return findDeviceClass(this.device) === 'thermostatV2ClassId';
+  }
   /** The text that replaces the reading while the present one is unknown. */
   get readingFault(): TextKey | undefined {
-    if (this.state.isStatusOutdated) return 'INDEXWENDU01通讯错误';
-    return this.hasSensorFault ? 'INDEXWENDU01传感器异常' : undefined;
+    const { isStatusOutdated } = this.state;
+    // This text asks the user to check the bus settings.
+    if (isStatusOutdated && this.hasBusSettings) return 'INDEXWENDU01通讯错误';
+    return isStatusOutdated || this.hasSensorFault ? 'INDEXWENDU01传感器异常' : undefined;
   }
   get rules(): ModelRules {
     const { flags } = this.state;
