@@ -35,6 +35,7 @@ import { globals } from './shell/globals';
 import { setLanguage, t, type TextKey } from './shell/i18n';
 import { createRowTester } from './testing/createRowTester';
 import { mockBackEnd, mockBroker, mockNavigation, takeToast } from './testing/mocks';
+import { advanceTime } from './testing/time';
 
 class AnyScreen extends Screen {}
 const noOperation = () => undefined;
@@ -299,7 +300,7 @@ test.each(Object.entries(changes))(
         takeToast();
         mockBackEnd({ ...answers, [path]: answer });
         void start();
-        await vi.advanceTimersByTimeAsync(100);
+        await advanceTime(100);
         const messages = [...alerts.map(({ message }) => message), takeToast() ?? []].flat();
         expect(messages).toHaveLength(1);
         expect(messages[0]).toMatch(expectedText);

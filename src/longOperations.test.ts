@@ -14,7 +14,8 @@ import { alerts, answerAlert } from './shell/alerts';
 import { globals } from './shell/globals';
 import { BleModuleYinXiang } from './shell/links/BleModule';
 import { mockBroker } from './testing/mocks';
-import { advanceTime, setUpProvisioningTest } from './testing/provisioning';
+import { setUpProvisioningTest } from './testing/provisioning';
+import { advanceTime } from './testing/time';
 
 class AnyScreen extends Screen {}
 const logFilter = { store: 'wenshidu', topic: 'WSD', mac: 'A4', from: 0, to: 99 } as const;

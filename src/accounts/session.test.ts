@@ -9,6 +9,7 @@ import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
 import { storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../testing/mocks';
+import { advanceTime, flushPromises } from '../testing/time';
 import {
   finishSignIn,
   finishSignInByRestart,
@@ -119,16 +120,16 @@ test('restarts the app half a second after the sign-in, or later if storing the 
   const pendingWrites: (() => void)[] = [];
   vi.mocked(secrets.set).mockImplementation(() => new Promise(resolve => pendingWrites.push(resolve)));
   void finishSignInByRestart(result);
-  await vi.advanceTimersByTimeAsync(2000);
+  await advanceTime(2000);
   expect(restart).not.toHaveBeenCalled();
   vi.mocked(secrets.set).mockResolvedValue();
   for (const finishWrite of pendingWrites) finishWrite();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(restart).toHaveBeenCalledTimes(1);
   void finishSignInByRestart(result);
-  await vi.advanceTimersByTimeAsync(499);
+  await advanceTime(499);
   expect(restart).toHaveBeenCalledTimes(1);
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   expect(restart).toHaveBeenCalledTimes(2);
 });
 

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { alerts } from '../shell/alerts';
 import { emit } from '../shell/events';
 import { openScreen, mockBackEnd } from '../testing/mocks';
+import { advanceTime } from '../testing/time';
 import { Screen } from './Screen';
 
 /** What happens to a request: it gets a response, it fails, or it never ends. */
@@ -27,9 +28,9 @@ function openPage(outcomes: Outcome[], endpoint = { path: '/list', networkErrorA
 test('repeats a request until there is a response, and shows an alert only for the first failure', async () => {
   const { requests, results, load, page } = openPage(['fails', 'fails', 'fails', { result: 1 }]);
   void load();
-  await vi.advanceTimersByTimeAsync(999);
+  await advanceTime(999);
   expect([requests.length, results, alerts.length]).toEqual([1, ['lost'], 1]);
-  await vi.advanceTimersByTimeAsync(60_000);
+  await advanceTime(60_000);
   expect([requests.length, results, alerts.length]).toEqual([4, ['lost', 'lost', 'lost', '1'], 1]);
   page.unmount();
 });
@@ -39,11 +40,11 @@ test('reports a missing response after ten seconds, and sends the request again 
   void load();
   emit('mqttChongLian');
   expect(requests).toHaveLength(1);
-  await vi.advanceTimersByTimeAsync(2000);
+  await advanceTime(2000);
   emit('mqttChongLian');
-  await vi.advanceTimersByTimeAsync(9999);
+  await advanceTime(9999);
   expect([requests.length, results]).toEqual([2, []]);
-  await vi.advanceTimersByTimeAsync(1001);
+  await advanceTime(1001);
   expect([requests.length, results]).toEqual([3, ['lost', '1']]);
   page.unmount();
   emit('mqttChongLian');
@@ -54,9 +55,9 @@ test('reports each missing response only once, and doesn’t abort requests that
   const { requests, results, load, page } = openPage(Array<Outcome>(8).fill('hangs'));
   void load();
   // Requests are sent after 0, 11, 23, 37 and 55 s.
-  await vi.advanceTimersByTimeAsync(80_000);
+  await advanceTime(80_000);
   expect([requests.length, results.length]).toEqual([5, 5]);
   void page.sendRequest({ path: '/list' }).then(() => results.push('cut off'));
-  await vi.advanceTimersByTimeAsync(60_000);
+  await advanceTime(60_000);
   expect(results).not.toContain('cut off');
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { advanceTime, flushPromises } from '../testing/time';
 
 /** A WebSocket that records sent messages and receives what the test gives it. */
 class FakeSocket extends EventTarget {
@@ -36,7 +37,7 @@ test('sends all calls over one socket, receives events and reconnects after the 
   expect(FakeSocket.instances).toEqual([]);
 
   const [first, second] = [callSimulatedPhone('ble.state', {}), callSimulatedPhone('ble.isConnected', { id: 'a' })];
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(FakeSocket.instances.map(socket => socket.url)).toEqual(['ws://desk/phone']);
   expect(newest().sent[1]).toEqual({ id: 2, call: 'ble.isConnected', args: { id: 'a' } });
   newest().receive({ id: 2, error: '' });
@@ -48,17 +49,17 @@ test('sends all calls over one socket, receives events and reconnects after the 
 
   // When the socket closes, pending calls fail. After the reconnect, listeners still receive events.
   const lost = callSimulatedPhone('ble.state', {}).catch(String);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   newest().dispatchEvent(new Event('close'));
   expect(await lost).toContain('sandbox');
-  await vi.advanceTimersByTimeAsync(1000);
+  await advanceTime(1000);
   newest().receive({ event: 'ble.state', data: 'PoweredOn' });
   expect([FakeSocket.instances.length, states.length]).toEqual([2, 2]);
 
   stopListening();
   newest().dispatchEvent(new Event('close'));
   FakeSocket.isReachable = false;
-  await vi.advanceTimersByTimeAsync(5000);
+  await advanceTime(5000);
   expect(FakeSocket.instances).toHaveLength(2);
   await expect(callSimulatedPhone('ble.state', {})).rejects.toThrow('simulated by the sandbox');
 });

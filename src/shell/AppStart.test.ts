@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../platform/phone';
 import { type BackEndRequest, mockBackEnd, mockBroker, mockSecrets } from '../testing/mocks';
+import { advanceTime, flushPromises } from '../testing/time';
 import { alerts, answerAlert } from './alerts';
 import { AppStart, phoneLanguage } from './AppStart';
 import { emit } from './events';
@@ -45,15 +46,15 @@ test('waits for the network, then sends the language, checks the version and res
   const { requests, answers: backEndAnswers } = mockBackEnd();
   start.start();
   expect(start.state).toMatchObject({ signedIn: '999', bootCover: true });
-  await vi.advanceTimersByTimeAsync(6000);
+  await advanceTime(6000);
   expect(requests).toHaveLength(3);
-  await vi.advanceTimersByTimeAsync(3900);
+  await advanceTime(3900);
   expect(start.state.isNetworkMissing).toBe(false);
-  await vi.advanceTimersByTimeAsync(200);
+  await advanceTime(200);
   // The message has the language that the user has chosen, although the start hasn't continued yet.
   expect([start.state.isNetworkMissing, globals.curYuYan]).toEqual([true, 'zh']);
   Object.assign(backEndAnswers, answers());
-  await vi.advanceTimersByTimeAsync(2000);
+  await advanceTime(2000);
   expect(start.state.isNetworkMissing).toBe(false);
   expect(requests.slice(4).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
     ['guangGaoInfo', undefined, undefined],
@@ -80,7 +81,7 @@ test.each([
   if (record) void storage.save({ key: 'submitLogin', data: record, expires: null });
   mockBackEnd(answers());
   start.start();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   expect(start.state).toMatchObject({ signedIn: 'false', bootCover: false });
   const { loginEpoch } = start.state;
   emit('USER_LOGIN_SUCCESS');
@@ -101,7 +102,7 @@ test.each([
   async (versionName, isIosOnline, offered, shown) => {
     mockBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
     start.start();
-    await vi.advanceTimersByTimeAsync(100);
+    await advanceTime(100);
     expect(globals).toMatchObject({ needUpdate: offered, isIosOnline: shown });
     expect(start.state.signedIn).toBe('false');
     expect(alerts).toHaveLength(offered ? 1 : 0);
@@ -118,7 +119,7 @@ test.each([
 test.each([undefined, null, ''])('offers an update without notes if its message is %j', async message => {
   mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message }));
   start.start();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
   expect(alerts.map(alert => alert.message)).toEqual(['Please go to the App Store to download']);
   answerAlert();
@@ -140,9 +141,9 @@ test.each([
     });
     mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
     start.start();
-    await vi.advanceTimersByTimeAsync(100);
+    await advanceTime(100);
     answerAlert(alerts[0]!.buttons[1]!);
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect(openLink.mock.calls.flat()).toEqual(opened);
   },
 );
@@ -159,9 +160,9 @@ test.each([
   });
   mockBackEnd(answers({ versionName: '3', isIosOnline: 1 }));
   start.start();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   answerAlert(alerts[0]!.buttons[1]!);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(openLink.mock.calls.flat()).toEqual(appleStorePage ? [appleStorePage] : []);
   expect(alerts.splice(0).map(({ message }) => message)).toEqual(messages);
 });
@@ -171,16 +172,16 @@ test('offers a retry after six failed version checks, and after the next failure
   const { requests } = mockBackEnd(answers(() => version));
   const checks = () => requests.filter(({ path }) => path.endsWith('getVersion')).length;
   start.start();
-  await vi.advanceTimersByTimeAsync(2400);
+  await advanceTime(2400);
   expect([checks(), start.state.requestFail]).toEqual([5, false]);
-  await vi.advanceTimersByTimeAsync(200);
+  await advanceTime(200);
   expect([checks(), start.state.requestFail]).toEqual([6, true]);
   start.retry();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   expect([checks(), start.state.requestFail]).toEqual([7, true]);
   version = currentVersion;
   start.retry();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
 });
 
@@ -196,17 +197,17 @@ test.each([
     const late = new Promise<object>(resolve => (answerLate = resolve));
     const { requests, answers: back } = mockBackEnd({ ...answers(), [path]: () => late });
     start.start();
-    await vi.advanceTimersByTimeAsync(9000);
+    await advanceTime(9000);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: '999' });
-    await vi.advanceTimersByTimeAsync(1100);
+    await advanceTime(1100);
     expect(start.state).toMatchObject({ requestFail: true, bootCover: false });
     if (isRetried) {
       Object.assign(back, answers());
       start.retry();
-      await vi.advanceTimersByTimeAsync(100);
+      await advanceTime(100);
     }
     answerLate(currentVersion);
-    await vi.advanceTimersByTimeAsync(100);
+    await advanceTime(100);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
     expect(requests.filter(request => request.path.endsWith('getVersion'))).toHaveLength(checks);
   },

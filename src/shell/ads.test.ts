@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { AdSdkBridge, getGuangGaoInfo, handleSplashDismiss, preloadSplash } from './ads';
 import { globals } from './globals';
+import { advanceTime, flushPromises } from '../testing/time';
 
 const ads = vi.hoisted(() => ({
   isAvailable: true,
@@ -60,11 +61,11 @@ test.each<[string, () => Promise<Response>, object, number]>([
   const hide = vi.fn();
   const cover = { hide };
   void getGuangGaoInfo(cover);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(hide).toHaveBeenCalledTimes(seconds === 0 ? 1 : 0);
-  await vi.advanceTimersByTimeAsync(7999);
+  await advanceTime(7999);
   expect(hide).toHaveBeenCalledTimes(seconds === 0 ? 1 : 0);
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   expect(hide.mock.calls.length > 0).toBe(seconds <= 8);
   if (seconds < Infinity) return;
   handleSplashDismiss(cover);

@@ -49,7 +49,6 @@ export function setUpClockTests(): void {
 }
 
 export const takeClockCalls = () => takeBrokerCalls(mac);
-export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const sendReport = (method: string, param: unknown) =>
   mocks.broker.deliver(`PROWT${mac}`, JSON.stringify({ method, param }));
 export const queryTexts = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);

@@ -13,7 +13,6 @@ import { PwmSettingPage } from '../devices/pwm/limits/PwmSettingPage';
 import { PwmCaoZuo } from '../devices/pwm/operation/PwmCaoZuo';
 
 export const mac = 'A4:C1:38:00:00:0F';
-export const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 export const reportText = (method: string, param: unknown) => JSON.stringify({ method, param });
 
 export const samples = {

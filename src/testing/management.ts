@@ -8,7 +8,6 @@ import { toasts } from '../widgets/overlay/overlays';
 import { type BackEndRequest, mockBackEnd } from './mocks';
 
 export const userDevicePath = (name: string) => `/api/userDevice/${name}`;
-export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 export const refusal = { success: false, errorMsg: ['No'] };
 

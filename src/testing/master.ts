@@ -25,7 +25,6 @@ export function setUpMasterTests(): void {
   });
 }
 
-export const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const sampleRow = [3, 0, 1, 1250, 1500, 18, 0, 1, 0, 2400, 0, 253, 8888, 150, 3000, 75, 1200, 2000];
 /** What the master reports about one slave. `changes` replaces values of the report, by position. */
 export const slaveRow = (id: number, changes: Record<number, unknown> = {}) =>

@@ -14,6 +14,7 @@ import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
 import { mockBackEnd, mockNavigation } from './mocks';
+import { flushPromises } from './time';
 import { toasts } from '../widgets/overlay/overlays';
 
 export const categories = [
@@ -23,7 +24,6 @@ export const categories = [
 export const registrationPath = '/api/userDevice/createUserDevice';
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 
-export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const alertMessages = () => alerts.map(({ message }) => message);
 
 const cleanups: (() => void)[] = [];
@@ -79,7 +79,7 @@ export function setUpProvisioningTest() {
       const screen = new Class(navigation as never, ...extraArgs);
       screen.mount();
       cleanups.push(() => screen.unmount());
-      await advanceTime();
+      await flushPromises();
       return { screen, navigation };
     },
   };

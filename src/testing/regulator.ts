@@ -59,7 +59,6 @@ export function setUpRegulatorTests(): void {
   });
 }
 
-export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const sendReport = (report: object) => mocks.broker.deliver(`PROWT${mac}`, JSON.stringify(report));
 export const takeCommands = () => takeBrokerCalls(mac).filter(step => !step.startsWith('appport'));
 export const commandText = (method: string, param: string) =>

@@ -5,6 +5,7 @@ import { alerts } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { leaveAppFor } from '../../testing/leaveApp';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { VerificationCode } from './VerificationCode';
 
@@ -16,11 +17,11 @@ function openTestScreen() {
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new TestScreen(navigation);
   screen.mount();
-  return { navigation, screen, advanceTime: (ms = 0) => vi.advanceTimersByTimeAsync(ms) };
+  return { navigation, screen };
 }
 
 test('unlocks the button a second after the countdown shows 0, and stops counting when the screen closes', async () => {
-  const { screen, advanceTime } = openTestScreen();
+  const { screen } = openTestScreen();
   const { state } = screen.code;
   screen.code.startCountdown(3000);
   await advanceTime(3999);
@@ -38,7 +39,7 @@ test('unlocks the button a second after the countdown shows 0, and stops countin
 
 test('shows a sent code after 3 seconds, a refusal at once, and an alert without a response', async () => {
   const { answers } = mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
-  const { screen, navigation, advanceTime } = openTestScreen();
+  const { screen, navigation } = openTestScreen();
   const sendCode = () => screen.code.send('+86', '13800138000');
   const sending = sendCode();
   await advanceTime(2900);
@@ -58,10 +59,10 @@ test('shows a sent code after 3 seconds, a refusal at once, and an alert without
 
 test('confirms a sent code without further delay when the user returns from another app', async () => {
   mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
-  const { screen, advanceTime } = openTestScreen();
+  const { screen } = openTestScreen();
   void screen.code.send('+86', '13800138000');
   await advanceTime(100);
   leaveAppFor('Android', 20_000);
-  await advanceTime();
+  await flushPromises();
   expect(toasts.middle?.text).toBe('sent');
 });

@@ -2,20 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../shell/alerts';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { CancelAccount } from './CancelAccount';
 
 beforeEach(() => {
   vi.useFakeTimers();
   mockSecrets();
 });
-const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
 async function openCancelAccount(answers = {}) {
   const backEnd = mockBackEnd({ '/api/user/getCurUserInfo': { result: { phone: '+1-a-b@c.d' } }, ...answers });
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new CancelAccount(navigation);
   screen.mount();
-  await runPendingWork();
+  await flushPromises();
   backEnd.requests.length = 0;
   return { screen, navigation, ...backEnd };
 }
@@ -23,7 +23,7 @@ async function openCancelAccount(answers = {}) {
 async function answerAlertWith(choice: 'yes' | 'no') {
   const { message, buttons } = alerts[0]!;
   answerAlert(buttons.at(choice === 'yes' ? -1 : 0));
-  await runPendingWork();
+  await flushPromises();
   return message;
 }
 
@@ -90,9 +90,9 @@ test('locks the code button for 64 seconds, even if no code is sent because the 
   const { screen, requests } = await openCancelAccount({ '/api/code/sendMsgCode': {} });
   screen.getSmsCode();
   expect([await answerAlertWith('yes'), requests.length]).toEqual(['账号输入错误', 0]);
-  await vi.advanceTimersByTimeAsync(63_999);
+  await advanceTime(63_999);
   expect(screen.code.state).toEqual({ sendMsg: true, time: 0 });
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   expect(screen.code.state.sendMsg).toBe(false);
   screen.state.zhanghao = 'a-b @c.d';
   screen.getSmsCode();

@@ -4,6 +4,7 @@ import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { storage, userLoginStorageDB } from '../../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { loadLastAccount } from '../session';
 import { ChangeAccount } from './ChangeAccount';
@@ -12,7 +13,6 @@ beforeEach(() => {
   vi.useFakeTimers();
   mockSecrets();
 });
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const phoneAccount = '+86-13800138000';
 const emailAccount = '+1-a-b@c.d';
 
@@ -53,7 +53,7 @@ test.each([
   Object.assign(screen.state, filledForm, { newAccount: typedAccount });
   void screen.submit();
   void screen.submit();
-  await advanceTime();
+  await flushPromises();
   expect(requests.map(request => request.text)).toEqual([text]);
   await advanceTime(1199);
   expect([toasts.middle?.text, navigation.closeCount]).toEqual(['changed', 0]);
@@ -73,7 +73,7 @@ test('stores the new account if the response arrives after the screen has closed
     });
     Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
     void screen.submit();
-    await advanceTime();
+    await flushPromises();
     screen.unmount();
   };
   await submitAndClose();
@@ -125,7 +125,7 @@ test('runs a separate countdown for each account, and none after a refusal', asy
   const { screen, requests, answers } = openChangeAccount(phoneAccount, { '/api/code/sendMsgCode': {} });
   void screen.sendMsgCode('old');
   void screen.sendMsgCode('old');
-  await advanceTime();
+  await flushPromises();
   expect([requests.length, screen.waitingOverlay.hide]).toEqual([1, expect.any(Function)]);
   await advanceTime(3000);
   expect(screen.waitingOverlay.hide).toBeUndefined();
@@ -144,7 +144,7 @@ test('loads the current account if the app does not know it', async () => {
   const { screen, requests } = openChangeAccount('', {
     '/api/user/getCurUserInfo': { result: { phone: 'plain@c.d' } },
   });
-  await advanceTime();
+  await flushPromises();
   expect(requests[0]).toMatchObject({ query: { lang: 'zh_CN' }, text: '{}' });
   expect([screen.type, screen.state.curQuHao, screen.state.curAccount]).toEqual(['mailbox', '', 'plain@c.d']);
 });

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../shell/alerts';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { AdSdkBridge } from '../../shell/ads';
 import { Feedback } from './Feedback';
@@ -31,14 +32,14 @@ test.each([
     Object.assign(toasts, { middle: undefined });
     screen.state.lianXiFangShi = ' ';
     void screen.commit();
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect(requests[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
     expect([toasts.middle?.text, screen.waitingOverlay.hide !== undefined]).toEqual([toastText, closeCount === 1]);
     // Without a response, the user can't see whether the feedback has arrived.
     expect(alerts).toHaveLength(answer ? 0 : 1);
-    await vi.advanceTimersByTimeAsync(1999);
+    await advanceTime(1999);
     expect(navigation.closeCount).toBe(0);
-    await vi.advanceTimersByTimeAsync(1);
+    await advanceTime(1);
     expect([navigation.closeCount, navigation.openedRoutes, screen.waitingOverlay.hide]).toEqual([
       closeCount,
       openedRoutes,

@@ -5,12 +5,12 @@ import { globals } from '../../shell/globals';
 import { I18n, setLanguage, t } from '../../shell/i18n';
 import { userLangStorageDB, userLoginStorageDB, yinSiStorageDB } from '../../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Login } from './Login';
 import { startSignInAttempt, visitorCredentials } from '../session';
 
 const consent = { key: `agree${globals.dangqianVersion}` };
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 beforeEach(async () => {
   vi.useFakeTimers();
@@ -26,7 +26,7 @@ async function openLogin(answers = {}) {
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Login(navigation);
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   return { screen, state: screen.state, navigation, ...backEnd };
 }
 
@@ -56,7 +56,7 @@ test('applies a selected language at once, stores it and sends it to the back en
   expect([state.textInputValue, state.textQuHaoInputName]).toEqual(['English', 'China']);
   delete answers['/api/user/setLanguage'];
   screen.chooseLanguage('zh_CN');
-  await advanceTime();
+  await flushPromises();
   expect(state).toMatchObject({ locale: 'zh_CN', textInputValue: '简体中文', textQuHaoInputName: '中国' });
   expect([I18n.locale, globals.curHouDuanYuYan, t('S000006')]).toEqual(['zh', 'zh_CN', '登录']);
   expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('zh');
@@ -71,7 +71,7 @@ test('requires consent to sign in, and updates it from the checkbox, its label, 
   expect([state.yinSiShow, state.versionRight, state.confirm]).toEqual([true, true, false]);
   screen.login();
   screen.customLogin();
-  await advanceTime();
+  await flushPromises();
   expect([toasts.middle?.text, requests.length]).toEqual([t('LOGIN请勾选页面下方的'), 1]);
 
   screen.openLegalPage('YongHuXieYi');
@@ -110,13 +110,13 @@ test('sends the account without whitespace and the password exactly as typed, an
   });
   Object.assign(state, { confirm: true, phone: ' 13 8"', password: ' \\', textQuHaoInputValue: '+1' });
   screen.login();
-  await advanceTime();
+  await flushPromises();
   expect(requests.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:"138\\"",password:" \\\\",locale:"en_US"}');
   expect(toasts.middle?.text).toBe('one\ntwo');
 
   answers['/api/user/login'] = { success: false, msg: 'Please login again' };
   screen.customLogin();
-  await advanceTime();
+  await flushPromises();
   const { phone, password } = visitorCredentials;
   expect(requests.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
@@ -132,11 +132,11 @@ test('keeps the sign-in button busy until the latest sign-in is answered, even i
   screen.login();
   // A registration starts, from a screen above the sign-in screen.
   startSignInAttempt();
-  await advanceTime();
+  await flushPromises();
   resolveSignIns[0]!({ success: false });
-  await advanceTime();
+  await flushPromises();
   expect(state.busy).toBe(true);
   resolveSignIns[1]!({ success: false });
-  await advanceTime();
+  await flushPromises();
   expect(state.busy).toBe(false);
 });

@@ -6,6 +6,7 @@ import { alerts } from '../../shell/alerts';
 import { setLanguage, t } from '../../shell/i18n';
 import { storage } from '../../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { PasswordRecovery, Registration } from './Wizard';
 
@@ -18,7 +19,6 @@ afterEach(() => setLanguage('zh'));
 
 const isWaiting = ({ waitingOverlay }: Screen) => waitingOverlay.hide !== undefined;
 const toastText = () => toasts.middle?.text;
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 function openWizard(Class: typeof Registration | typeof PasswordRecovery, answers = {}) {
   const backEnd = mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] }, ...answers });
@@ -38,7 +38,7 @@ test('registers an unused account with a verification code, and signs the new us
     '/api/user/login': signInAnswer,
   });
   void screen.checkAccountAndSendCode();
-  await advanceTime();
+  await flushPromises();
   expect([screen.state.step, isWaiting(screen), screen.code.state.sendMsg]).toEqual([2, true, true]);
   await advanceTime(3000);
   expect([screen.state.step, isWaiting(screen), toastText()]).toEqual([3, false, 'sent']);
@@ -51,7 +51,7 @@ test('registers an unused account with a verification code, and signs the new us
   expect(toastText()).toBe('Please input your password ');
   Object.assign(screen.state, { password: '"', querenPassword: '"' });
   void screen.submit();
-  await advanceTime();
+  await flushPromises();
   expect([toastText(), paths()]).toEqual(['welcome', ['getUserByAccount', 'sendMsgCode', 'register']]);
   // Closing the screen must not stop the sign-in.
   screen.unmount();
@@ -142,7 +142,7 @@ test.each([
     toasts.middle = undefined;
     const { screen, paths } = openWizard(Class, { '/api/user/getUserByAccount': answer });
     void screen.checkAccountAndSendCode();
-    await advanceTime();
+    await flushPromises();
     expect([alerts[0]?.message ?? toastText(), isWaiting(screen), paths().length]).toEqual([
       expectedError,
       !expectedError,

@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
+import { flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { SubAccountEditor } from './SubAccountEditor';
 import { SubAccounts, type ZiZhangHao } from './SubAccounts';
 
 beforeEach(() => void vi.useFakeTimers());
-const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
 const homeCategory = { businessId: 'c1', name: 'Home' };
 const subAccount: ZiZhangHao = {
@@ -31,7 +31,7 @@ async function openEditor(params: { ziZhangHao?: ZiZhangHao }, answers = {}) {
   });
   const screen = new SubAccountEditor(mockNavigation(params));
   screen.mount();
-  await runPendingWork();
+  await flushPromises();
   return { screen, ...backEnd };
 }
 
@@ -51,7 +51,7 @@ test('creates a sub-account from the input, then shows the categories', async ()
     query: { childName: 'ann', password: 'p&+ =', nickName: '' },
     field: undefined,
   });
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state).toMatchObject({ isCreate: false, ziZhangHao: { businessId: 's1', phone: '+86-ann' } });
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...homeCategory, isFenPei: 1 }]);
 });
@@ -61,7 +61,7 @@ test('does not confuse a sub-account typed during a request with the one that is
   screen.setField('phone', 'ann');
   void screen.submit();
   screen.setField('phone', 'ben');
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state).toMatchObject({ isCreate: true, ziZhangHao: { phone: 'ben' } });
   expect(screen.state.ziZhangHao.businessId).toBeUndefined();
 });
@@ -73,7 +73,7 @@ test('reloads the list when a change is confirmed after the editor has closed', 
   void screen.submit();
   screen.unmount();
   expect(onListChange).toHaveBeenCalledTimes(1);
-  await runPendingWork();
+  await flushPromises();
   expect(onListChange).toHaveBeenCalledTimes(2);
 });
 
@@ -85,12 +85,12 @@ test('selects a category only after the back end has confirmed it, and keeps uns
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...homeCategory, isFenPei: 0 }]);
   screen.setField('userName', 'Anna');
   await screen.shouQuan('c1', 0);
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(0);
   answers['/api/user/createChildUserDeviceClassify'] = {};
   answers[paths.list] = { result: [{ ...subAccount, listDeviceClassify: [homeCategory] }] };
   await screen.shouQuan('c1', 0);
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(1);
 
   answers['/api/user/updateChildUser'] = {};
@@ -131,7 +131,7 @@ test.each([{}, 'none', [null, { businessId: 's1' }]])('survives a malformed list
   const { answers } = mockBackEnd({ [paths.list]: { result } });
   const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
   screen.mount();
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state.zhangHaoLieBiao.map(({ phone }) => phone)).toEqual(Array.isArray(result) ? [''] : []);
   const editor = await openEditor({ ziZhangHao: subAccount }, answers);
   await editor.screen.queryChildUserDeviceClassify();
@@ -144,7 +144,7 @@ test.each([{ success: false }, undefined])(
     const { answers } = mockBackEnd({ [paths.list]: () => answer });
     const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
     screen.mount();
-    await runPendingWork();
+    await flushPromises();
     expect(screen.state.hasLoadingFailed).toBe(true);
     answers[paths.list] = { result: [subAccount] };
     await screen.queryChildUserDeviceClassify();
@@ -164,7 +164,7 @@ test('keeps the deletion dialog open until the back end responds', async () => {
   const { answers, requests } = mockBackEnd({ [paths.list]: { result: [subAccount] } });
   const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
   screen.mount();
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state.zhangHaoLieBiao).toEqual([subAccount]);
   screen.state.deleteBusinessId = 's1';
   await screen.deleteChildUser();
@@ -173,7 +173,7 @@ test('keeps the deletion dialog open until the back end responds', async () => {
   // During the request, the user closes the waiting overlay and the dialog, and taps delete for another sub-account.
   void screen.deleteChildUser();
   screen.state.deleteBusinessId = 's2';
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state.deleteBusinessId).toBe('s2');
   screen.state.deleteBusinessId = 's1';
   answers[paths.list] = { result: null };
@@ -182,7 +182,7 @@ test('keeps the deletion dialog open until the back end responds', async () => {
     query: { businessId: 's1' },
     text: '{}',
   });
-  await runPendingWork();
+  await flushPromises();
   expect(screen.state).toMatchObject({ deleteBusinessId: undefined, zhangHaoLieBiao: [] });
   expect(toasts.middle?.text).toBe('gone');
 });

@@ -4,6 +4,7 @@ import type { ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { channelsInColumnOrder } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 import { Receivers } from './Receivers';
@@ -40,7 +41,7 @@ afterEach(() => opened.unmount());
 
 /** Returns the requests since the last call. */
 async function takeRequests() {
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   return backEnd.requestLines.splice(0).map(address => address.replace('POST ', ''));
 }
 function open<S extends Screen>(Class: new (navigation: ScreenNavigation<never>) => S, type = '1') {
@@ -118,7 +119,7 @@ test('keeps the next receiver that the user has typed while a slow response was 
   screen.addReceiver();
   screen.waitingOverlay.hide!();
   screen.state.tianJiaProperty = 'second';
-  await vi.advanceTimersByTimeAsync(500);
+  await advanceTime(500);
   expect(screen.state).toMatchObject({ tianJiaVisable: true, tianJiaProperty: 'second' });
 });
 

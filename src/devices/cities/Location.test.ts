@@ -3,12 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { keyValue } from '../../platform/storage/keyValue';
 import { citySearchStorage } from '../../shell/storage';
 import { mockBroker, mockNavigation } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { cities, searchCities } from './cities';
 import { Location, type LocationParams } from './Location';
 
 const mac = 'A4:C1:38:00:00:0C';
 const findCity = (query: string) => searchCities(query)[0]!;
-const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 
 function openPicker(params: Partial<LocationParams> = {}) {
   const navigation = mockNavigation<LocationParams>({ params: { shebeiValue: { macAddress: mac } }, ...params });
@@ -78,7 +78,7 @@ test('the stored list of recent cities is not overwritten if it could not be rea
   await flushPromises();
   const failingRead = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('locked'));
   openPicker().screen.selectCity(findCity('vienna'));
-  await vi.advanceTimersByTimeAsync(1000);
+  await advanceTime(1000);
   failingRead.mockRestore();
   openPicker().screen.selectCity(findCity('tokyo'));
   await flushPromises();

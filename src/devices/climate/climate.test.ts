@@ -10,6 +10,7 @@ import {
   mockKeyboard,
   takeToast,
 } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import type { Bound, Channel } from './Channel';
 import type { ClimateController } from './ClimateController';
 import { PianoController as Piano } from './PianoController';
@@ -189,7 +190,7 @@ describe('the two-relay controller', () => {
     const screenInOutage = openReporting();
     broker.isConnected = false;
     action(screenInOutage);
-    await vi.advanceTimersByTimeAsync(1);
+    await advanceTime(1);
     expect(takeCommands().filter(step => step === text)).toHaveLength(1);
   });
 
@@ -301,7 +302,7 @@ describe('the two-relay controller', () => {
     const screen = openReporting();
     Object.assign(broker, { isConnected: false, isReachable: false });
     changeStartAndSave(screen, screen.humidity, '70');
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     sendReport('startendrh', '{param:[60,45]}');
     expect(screen.humidity.range.changes).toEqual({ start: '70' });
     broker.isReachable = true;
@@ -309,7 +310,7 @@ describe('the two-relay controller', () => {
     screen.kaiGuan(screen.temperature);
     screen.changeBound(screen.humidity, 'start', '80');
     sendReport('rhtemp', '{param:[23.456,55,"0","0"]}');
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect(takeCommands()).toEqual(
       expect.arrayContaining([
         looseCommand('/setstartendrh', 'setStartEndRh', '[70,45]'),
@@ -446,7 +447,7 @@ describe('the piano', () => {
       report();
       Object.assign(broker, { isConnected: false, isReachable: reachable });
       action(screen);
-      await vi.advanceTimersByTimeAsync(1);
+      await advanceTime(1);
     }
     expect(takeCommands().filter(step => step === command(method, param))).toHaveLength(1);
   });
@@ -520,7 +521,7 @@ describe('the piano', () => {
     const screen = openOnline({});
     Object.assign(broker, { isConnected: false, isReachable: false });
     enterBound(screen, screen.humidity, 'start', '75');
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect(screen.humidity.range.values.start).toBe('60.0');
     broker.isConnected = true;
     enterBound(screen, screen.humidity, 'end', '45');

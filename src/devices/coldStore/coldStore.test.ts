@@ -14,6 +14,7 @@ import {
   takeToast,
 } from '../../testing/mocks';
 import { createRowTester } from '../../testing/createRowTester';
+import { advanceTime } from '../../testing/time';
 import { ColdStore } from './ColdStore';
 import { ColdStoreSettings } from './ColdStoreSettings';
 import { getCurveChartBounds, ColdStoreCurve, getMainChartBounds } from './history';
@@ -174,11 +175,11 @@ test('sends a command after a reconnect with the time of the tap, and hides the 
   expect(takeCommands()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   Object.assign(broker, { isConnected: false, isReachable: false });
   screen.setPower(1);
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   broker.isReachable = true;
   screen.setPower(0);
   vi.setSystemTime(80_000);
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   expect(takeCommands().filter(step => step.includes('poweron'))).toEqual([command('poweron', '0')]);
   sendReport(status, 'c_mode');
   expect([screen.link.busy.state.kaiGuanZheZhao, screen.link.state.status.runText]).toEqual([false, '--']);

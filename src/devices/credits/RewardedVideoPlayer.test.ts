@@ -6,9 +6,9 @@ import { keyValue } from '../../platform/storage/keyValue';
 import { appInBackground } from '../../platform/appState';
 import { setLanguage } from '../../shell/i18n';
 import { mockNavigation, takeToast } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { RewardedVideoPlayer } from './RewardedVideoPlayer';
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const delayAnswer = (ms: number) => () => new Promise(resolve => setTimeout(resolve, ms));
 const notCompleted = 'Ad not completed. No reward granted.';
 const screens: Screen[] = [];
@@ -37,7 +37,7 @@ async function setUp(storedCount?: string) {
   const onReward = vi.fn<() => void>();
   const player = new RewardedVideoPlayer(screen, { getVideoParams: () => ['user', String(Date.now())], onReward });
   player.open();
-  await advanceTime();
+  await flushPromises();
   return {
     screen,
     player,
@@ -49,7 +49,7 @@ async function setUp(storedCount?: string) {
     show: vi.spyOn(adModule as AdModule, 'showRewardVideo').mockResolvedValue(true),
     tap: async () => {
       void player.handleWatchAd();
-      await advanceTime();
+      await flushPromises();
     },
     confirmReward: () => listeners.forEach(listener => listener({})),
     /** The app goes to the background and returns. */

@@ -7,13 +7,13 @@ import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { setLanguage, t } from '../../shell/i18n';
 import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { creditKinds, Purchase } from './Purchase';
 import { RewardedVideo } from './RewardedVideo';
 
 const productsPath = '/api/serviceProduct/getServiceProductByProductId';
 const orderPath = '/api/wxPay/unifiedOrder';
 const data = { appid: 'x', partnerid: 'a', prepayid: 'b', noncestr: 'c', timestamp: 'd', sign: 'e' };
-const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
@@ -85,10 +85,10 @@ test('taps on "Submit" start no second purchase while the order is being created
     pay.mockClear();
     answers[orderPath] = () => new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data }), answerDelay));
     for (const delay of tapDelays) {
-      await vi.advanceTimersByTimeAsync(delay);
+      await advanceTime(delay);
       void screen.submit();
     }
-    await vi.advanceTimersByTimeAsync(30_000);
+    await advanceTime(30_000);
     screen.state.jiXuGouMai = false;
     return pay.mock.calls.length;
   };
@@ -110,10 +110,10 @@ test('an order is not paid if the user has selected another product meanwhile', 
     for (const selectType of selectedTypes) {
       screen.state.selectType = selectType;
       void screen.submit();
-      await vi.advanceTimersByTimeAsync(500);
+      await advanceTime(500);
     }
     screen.state.selectType = '2';
-    await vi.advanceTimersByTimeAsync(3000);
+    await advanceTime(3000);
     screen.state.jiXuGouMai = false;
     return pay.mock.calls.map(([{ sign }]) => sign);
   };

@@ -5,6 +5,7 @@ import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { mqttInit } from '../../shell/links/mqtt';
 import { mockBroker, mockNavigation, takeToast } from '../../testing/mocks';
+import { advanceTime } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { FirmwareUpgradeScreen } from './FirmwareUpgradeScreen';
 import { DianYuanFirmwareUpgradeScreen } from './DianYuanFirmwareUpgradeScreen';
@@ -285,14 +286,14 @@ test('an upgrade does not start while the broker is unreachable, and after the r
   broker.isConnected = false;
   screen.handleMainPress();
   confirmUpgrade();
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   expect([state.uiState, broker.isConnected]).toEqual(['idle', false]);
   broker.isReachable = true;
   for (let press = 0; press < 2; press++) {
     screen.handleMainPress();
     confirmUpgrade();
   }
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   expect([state.uiState, getSentCommands()]).toEqual(['running', [`1 ${wifiCommand}`]]);
 });
 
@@ -300,10 +301,10 @@ test('a screen that was opened during an outage subscribes after the reconnect',
   broker.isReachable = false;
   broker.isConnected = false;
   openUpgradeScreen('wifi');
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   broker.isReachable = true;
   mqttInit();
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   expect(broker.subscribed).toEqual([[`ClientProducerToServer${mac}`, 1]]);
 });
 
@@ -312,13 +313,13 @@ test('after a reconnect, the user has to confirm the upgrade of a generator agai
   broker.isConnected = false;
   screen.handleMainPress();
   confirmUpgrade();
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   expect(getSentCommands()).toEqual([]);
   confirmUpgrade();
   expect(getSentCommands()).toEqual([`1 ${productCommand}`]);
   broker.isConnected = false;
   mqttInit();
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   const toastSpy = vi.spyOn(screen, 'toast');
   sendReport({ method: 'iap', code: 1, err: 3 });
   expect(toastSpy).toHaveBeenCalledTimes(1);
@@ -326,7 +327,7 @@ test('after a reconnect, the user has to confirm the upgrade of a generator agai
   // The upgrade has failed, and can be repeated in the same way.
   broker.isConnected = false;
   screen.handleMainPress();
-  await vi.advanceTimersByTimeAsync(10);
+  await advanceTime(10);
   confirmUpgrade();
   expect(getSentCommands()).toHaveLength(2);
 });

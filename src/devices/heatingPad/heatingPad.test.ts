@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setLanguage } from '../../shell/i18n';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
+import { advanceTime, flushPromises } from '../../testing/time';
 import type { DeviceParams } from '../record';
 import { HeatingPad, type PadButton } from './HeatingPad';
 import { getColorByTemp, getTimeRemain, renderError, parseStatus } from './status';
@@ -37,7 +38,7 @@ beforeEach(async () => {
   [broker, network, navigation] = [mockBroker(), mockLan(), mockNavigation<DeviceParams>({ shebeiValue })];
   pad = new HeatingPad(navigation);
   pad.mount();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   openingCommands = takeBrokerCalls(mac);
 });
 afterEach(() => pad.unmount());
@@ -87,7 +88,7 @@ test.each([true, false])(
     deliver('PROWT', statusText());
     broker.isConnected = isConnected;
     pad.setTemperature(56);
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     deliver('PROWT', statusText());
     expect(pad.busy.state.kaiGuanZheZhao).toBe(true);
     vi.advanceTimersByTime(10_000);
@@ -100,7 +101,7 @@ test('shows no values while the pad is offline, and queries them when it is back
   pad.openZoneTemperatures();
   const zones = new ZoneTemperatures(mockNavigation(navigation.openedRoutes[0]![1]));
   zones.mount();
-  await vi.advanceTimersByTimeAsync(2000);
+  await advanceTime(2000);
   takeBrokerCalls(mac);
   deliver('returnisonline', '{"isOnLine":false}');
   vi.advanceTimersByTime(1000);
@@ -116,7 +117,7 @@ test.each([true, false])(
     deliver('PROWT', statusText());
     Object.assign(broker, { isConnected: false, isReachable: reachable });
     pad.toggleButton('sleep');
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     const sent = takeBrokerCalls(mac).filter(step => step.includes('sleep'));
     expect([sent.length, pad.busy.state.kaiGuanZheZhao]).toEqual([Number(reachable), reachable]);
   },

@@ -17,6 +17,7 @@ import {
   userXuanZhongFenLeiStorageDB,
 } from '../../shell/storage';
 import { mockBackEnd, mockBroker, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { getChatHistory } from '../kit/chat/ChatHistory';
 import type { DeviceRecord } from '../record';
@@ -78,7 +79,6 @@ afterEach(async () => {
   await storage.remove({ key: 'lastLoginUser' });
 });
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 async function openList() {
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new DeviceList(navigation);
@@ -167,7 +167,7 @@ test('collects the messages between weather clocks, because the broker only stor
     broker.deliver('InteractionM:Clock', `{"method":"text","content":"${content}"}`);
   const history = getChatHistory('M:Clock');
   history.loadMessage('pairing');
-  await advanceTime();
+  await flushPromises();
   expect(history.state.messageList).toMatchObject([{ message: 'One' }, { message: 'Two' }]);
 });
 
@@ -487,15 +487,15 @@ test('late responses never appear in another category, and neither do errors', a
   });
   for (let n = 0; n < 20; n++) screen.categories.switchToCategory(categories[n % 2]!);
   screen.categories.switchToCategory(categories[0]!);
-  await advanceTime();
+  await flushPromises();
   expect(devices).toMatchObject({ isLoadComplete: false, resultData: [] });
   expect(categoryState.dangQianFenLeiName).toBe('Home');
   const [last, ...others] = answers.toReversed();
   last![1]({ success: true, result: [createDevice('Lamp')] });
-  await advanceTime();
+  await flushPromises();
   for (const [id, answer] of others)
     answer(id === 'shed' ? undefined : { success: true, result: [createDevice('Old')] });
-  await advanceTime();
+  await flushPromises();
   expect(shownNames(screen)).toBe('Lamp');
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
@@ -721,7 +721,7 @@ test('taps on tiles wait up to five seconds for the connection, and their comman
   await advanceTime(4000);
   expect([broker.sentMessages, alerts]).toEqual([[], []]);
   acceptConnection();
-  await advanceTime(0);
+  await flushPromises();
   expect(broker.sentMessages.slice(0, 6).map(({ topic, text }) => `${topic} ${text}`)).toEqual([
     'ServerProducerToClientM {"method":"operate","MAC":"M","switch":"close"}',
     'APPWTM {"method":"pwm_sw","param":close,"time":1700000004}',
@@ -842,7 +842,7 @@ test('moves a device to another category, and can create a new category for it',
   answers[`${path}updateUserDeviceClassifyId`] = { successMsg: ['Moved'] };
   answers[`${path}createUserDeviceClassify`] = {};
   screen.yiDongSheBei(createDevice('Lamp'));
-  await advanceTime();
+  await flushPromises();
   expect(state.selectFenLeiVisable).toBe(true);
   devicesByCategory.home = [createDevice('Fan')];
   void moveDialog.selectFenLei(categories[1]!);

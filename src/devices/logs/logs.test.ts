@@ -6,6 +6,7 @@ import { alerts, answerAlert } from '../../shell/alerts';
 import { CryptoHelper } from '../../shell/backEnd/CryptoHelper';
 import { setLanguage } from '../../shell/i18n';
 import { type BackEndRequest, mockBackEnd, mockFiles, mockNavigation, takeToast } from '../../testing/mocks';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { ActionLog, LevelActionLog } from './ActionLog';
 import { CurveLog } from './CurveLog';
 import { LevelLog, SampleLog } from './SampleLog';
@@ -45,7 +46,6 @@ beforeEach(() => {
 });
 afterEach(() => openedScreens.splice(0).forEach(screen => screen.unmount()));
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 async function openScreen<S extends Screen>(Class: new (navigation: ScreenNavigation<never>) => S, params = {}) {
   const navigation = mockNavigation({
     macAddress: 'A4:0B',
@@ -57,7 +57,7 @@ async function openScreen<S extends Screen>(Class: new (navigation: ScreenNaviga
   const screen = new Class(navigation as never);
   openedScreens.push(screen);
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   return Object.assign(screen, { opened: navigation.openedRoutes });
 }
 const getPageRequests = () => backEnd.requests.filter(({ path }) => path.startsWith('/logstores'));
@@ -124,7 +124,7 @@ describe('lists', () => {
     for (const line of [celsius, 'Temp℉ WSD 77 74.3 -40 32.5', celsius]) {
       expect(describeLog(screen)).toBe(line);
       screen.switchUnit();
-      await advanceTime();
+      await flushPromises();
     }
     expect(describeLog(await openScreen(LevelLog, { wenDuDanWei: '%' }))).toBe('% SD 25 23.5 -40 0.25');
     expect(describeLog(await openScreen(LevelLog, { wenDuDanWei: 'F' }))).toBe('% WSD 25 23.5 -40 0.25');

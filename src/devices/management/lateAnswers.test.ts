@@ -2,13 +2,8 @@ import { expect, test } from 'vitest';
 
 import type { Screen } from '../../navigation/Screen';
 import { mockNavigation } from '../../testing/mocks';
-import {
-  mockCategories,
-  homeCategory,
-  advanceTime,
-  userDevicePath,
-  setUpManagementTests,
-} from '../../testing/management';
+import { mockCategories, homeCategory, userDevicePath, setUpManagementTests } from '../../testing/management';
+import { flushPromises } from '../../testing/time';
 import { AddCategory } from './categories/AddCategory';
 import { CategoryList } from './categories/CategoryList';
 import { EditCategory } from './categories/EditCategory';
@@ -31,11 +26,11 @@ test('reloads the screens below if a request succeeds after its screen has close
   /** Sends a request, closes the screen, and returns the events that are emitted when the response arrives. */
   const eventsAfterClosing = async <S extends Screen>(screen: S, act: (screen: S) => unknown) => {
     screen.mount();
-    await advanceTime();
+    await flushPromises();
     void act(screen);
     screen.unmount();
     events.length = 0;
-    await advanceTime();
+    await flushPromises();
     return events.splice(0);
   };
   const createEditCategory = () => new EditCategory(mockNavigation({ fenLeiData: homeCategory }));

@@ -11,6 +11,7 @@ import {
   takeToast,
 } from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
 import type { MotorField } from './MotorFields';
@@ -31,7 +32,7 @@ beforeEach(async () => {
   hideKeyboard = mockKeyboard();
   mockBackEnd();
   motor = openDeviceScreen(Motor, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
 });
 
 const deliver = (topicPrefix: string, text: string) => broker.deliver(topicPrefix + mac, text);
@@ -266,11 +267,11 @@ describe('commands', () => {
     report();
     Object.assign(broker, { isConnected: false, isReachable: false });
     enterInDialog('yanShiTime', '1', 0);
-    await vi.advanceTimersByTimeAsync(500);
+    await advanceTime(500);
     expect([motor.dialogs.valueEdit.state.request, isOverlayShown()]).toEqual([undefined, false]);
     broker.isReachable = true;
     motor.kaiGuan();
-    await vi.advanceTimersByTimeAsync(5000);
+    await advanceTime(5000);
     expect(takeCommands().filter(step => /^(dly|pwm_sw) /.test(step))).toEqual(['pwm_sw close']);
   });
 });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { mqttInit } from '../../shell/links/mqtt';
 import {
@@ -14,6 +14,7 @@ import {
   timerRow,
 } from '../../testing/programs';
 import { mockConnectedRadio, replaceTime } from '../../testing/supply';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { ActionTable, tables } from './actions/ActionTable';
 import { AIScreen, tiles } from './home/AIScreen';
 import { kinds } from './kinds/kinds';
@@ -31,10 +32,10 @@ test('after a reconnect, all screens send their queries, and a switch whose comm
   openProgramScreen(AIScreen, supplyFamily);
   openProgramScreen(ProgramList, kinds.regulatorSequences);
   openProgramScreen(ActionTable, tables.regulator);
-  await vi.advanceTimersByTimeAsync(1000);
+  await advanceTime(1000);
   mocks.broker.isReachable = true;
   mqttInit();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   // prettier-ignore
   expect(takeProgramCalls()).toEqual([
     subscribeCall, queryText('rTimeList', [4]),
@@ -51,7 +52,7 @@ test('over Bluetooth, the home screen of a supply sends its queries twice, and a
   const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2 });
   home.openList(tiles[2]!);
   const list = openProgramScreen(ProgramList, kinds.scans, home.navigation.openedRoutes[0]![1]);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   const queries = [commandText('rAiTotal'), commandText('AiStatus')];
   expect(radio.writes.map(([, text]) => `APPWT 1 ${replaceTime(text)}`)).toEqual([
     ...queries,

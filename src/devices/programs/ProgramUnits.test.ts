@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { takeToast } from '../../testing/mocks';
 import {
@@ -13,6 +13,7 @@ import {
   takeWrittenRecord,
 } from '../../testing/programs';
 import { createSupplyStatus } from '../../testing/supply';
+import { flushPromises } from '../../testing/time';
 import { AIScreen, tiles } from './home/AIScreen';
 import { supplyFamily } from './deviceFamily';
 
@@ -36,7 +37,7 @@ test('until the supply reports, its currents are shown as dashes and cannot be s
   expect(cardText(list)).toMatch(/:--A$/);
 
   reportStatus(createSupplyStatus(24_577));
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(cardText(list)).toMatch(/:15A$/);
   editor.editing.typeText(editor.getNumberDraft('current'), '1.5');
   saveProgram(editor);

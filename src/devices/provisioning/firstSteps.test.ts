@@ -10,7 +10,8 @@ import { settings } from '../../shell/settings';
 import { userLoginStorageDB, wifiPasswordStorageDB } from '../../shell/storage';
 import { mockSecrets, takeToast } from '../../testing/mocks';
 import { MethodChooser } from './MethodChooser';
-import { alertMessages, advanceTime, signInExpired, setUpProvisioningTest } from '../../testing/provisioning';
+import { alertMessages, signInExpired, setUpProvisioningTest } from '../../testing/provisioning';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { getSaveWifiPassword, saveWifiPassword } from './wifi/passwords';
 import { WifiFormOverBluetooth, WifiFormOverWifi } from './wifi/WifiForm';
 
@@ -59,7 +60,7 @@ describe('the Wi-Fi form', () => {
     await wifiPasswordStorageDB.remove({ key });
     Object.assign(screen.state, { wifiPassword: 'new', nowWiFi: '' });
     screen.onNameBlur();
-    await advanceTime();
+    await flushPromises();
     expect(screen.state).toMatchObject({ nowWiFi: 'Home', wifiPassword: 'new' });
   });
 
@@ -73,10 +74,10 @@ describe('the Wi-Fi form', () => {
       expect(screen.state).toMatchObject({ wifiPassword: 'old', isJiZhuMiMa: true });
       Object.assign(screen.state, { isJiZhuMiMa: false, nowWiFi: 'Attic' });
       screen.next();
-      await advanceTime();
+      await flushPromises();
       screen.state.nowWiFi = 'Home';
       screen[leave]();
-      await advanceTime();
+      await flushPromises();
       expect(await Promise.all(['Home', 'Attic'].map(getSaveWifiPassword))).toEqual([undefined, 'old']);
     },
   );
@@ -137,7 +138,7 @@ describe('the Wi-Fi form', () => {
     const { screen, navigation } = await mocks.open(WifiFormOverWifi, { tianJiaSheBeiModel: 2, returnData: undefined });
     screen.state.nowWiFi = ssid;
     screen.next();
-    await advanceTime();
+    await flushPromises();
     const hasQuestion = alertMessages().join().endsWith('Use this network anyway?');
     expect([mocks.backEnd.requests.length, hasQuestion, navigation.openedRoutes.length]).toEqual([
       requestCount,

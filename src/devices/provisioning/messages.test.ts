@@ -8,7 +8,8 @@ import { mockBluetooth } from '../../testing/radios';
 import { BluetoothSetup } from './bluetooth/BluetoothSetup';
 import { BarCodeStep } from './code/BarCodeStep';
 import { sendCredentials } from './hotspot/hotspotRequests';
-import { advanceTime, setUpProvisioningTest } from '../../testing/provisioning';
+import { setUpProvisioningTest } from '../../testing/provisioning';
+import { advanceTime, flushPromises } from '../../testing/time';
 
 const specialCharacters = String.raw`a"b'c\灯`;
 
@@ -38,7 +39,7 @@ async function registerByBarCode() {
   for (const data of ['A4:C1', 'a second code']) screen.onBarCodeRead({ type: 'qr', data });
   screen.naming.state.tianJiaSheBeiMingCheng = specialCharacters;
   screen.registerScannedDevice();
-  await advanceTime();
+  await flushPromises();
   return mocks.registrationTexts()[0];
 }
 

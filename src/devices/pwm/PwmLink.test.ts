@@ -4,7 +4,8 @@ import { addListener } from '../../shell/events';
 import { mqttInit } from '../../shell/links/mqtt';
 import { takeBrokerCalls } from '../../testing/mocks';
 import { dual, type GeneratorKind, single } from './generatorKinds';
-import { mac, advanceTime, reportText, samples, setUpGeneratorTests } from '../../testing/generator';
+import { mac, reportText, samples, setUpGeneratorTests } from '../../testing/generator';
+import { advanceTime, flushPromises } from '../../testing/time';
 
 const { mocks, sendReport, openGenerator } = setUpGeneratorTests();
 
@@ -37,12 +38,12 @@ async function connectBluetooth() {
 async function openGeneratorOver(transport: 1 | 2 | 3, kind: GeneratorKind = dual) {
   const generator = openGenerator(kind);
   generator.reportSample();
-  await advanceTime(0);
+  await flushPromises();
   returnPort();
   if (transport === 2) await connectBluetooth();
   if (transport === 3) mocks.network.deliver(status);
   const takeSentCommands = async () => {
-    await advanceTime(0);
+    await flushPromises();
     return [
       ...takeBrokerCalls(mac).filter(step => step.startsWith('APPWT')),
       ...mocks.radio.writes.splice(0).map(([, text]) => `ble ${text}`),
@@ -93,7 +94,7 @@ test.each([
     dualGenerator.screen.handleChangeMode(2);
     dualGenerator.screen.sendSliderValue(dualGenerator.screen.modes[0]!.rows[0]![1]!, 'frequency', 1500);
     const limits = dualGenerator.openLimits();
-    await advanceTime(0);
+    await flushPromises();
     expect((await dualGenerator.takeSentCommands()).filter(text => !/find|CH-SETTING/.test(text))).toEqual([
       `${to} {"method":"MODE","param":2,${separator}"time":T}`,
       `${to} {"method":"CH2-FREQ","param":[1,550],${separator}"time":T}`,
@@ -140,7 +141,7 @@ test.each([2, 3] as const)('uses transport %d again after a subpage, and gets ea
     page.unmount();
     expect([screen.link.connType, mocks.radio.links.size]).toEqual([1, 0]);
     if (transport === 2) await connectBluetooth();
-    else await advanceTime(0);
+    else await flushPromises();
     const applyStatusSpy = vi
       .spyOn(Object.getPrototypeOf(screen) as { applyStatus(): true }, 'applyStatus')
       .mockClear();
@@ -190,7 +191,7 @@ test('a subpage uses the LAN for 15 s without a datagram, but not if it opened b
   first.screen.unmount();
 
   const early = openGenerator(dual).openLimits();
-  await advanceTime(0);
+  await flushPromises();
   returnPort();
   mocks.network.deliver(reportText('CH-SETTING', samples.dual.limits));
   expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
@@ -231,7 +232,7 @@ test('on the LAN, a subpage gets its data from a generator that the broker does 
     expect(await takeSentCommands()).toEqual([`10.0.0.50:5000 {"method":"${method}","param":0,"add":null,"time":T}`]);
     page.unmount();
     // The main screen takes the socket back.
-    await advanceTime(0);
+    await flushPromises();
     mocks.network.deliver(status);
   }
 });
@@ -271,7 +272,7 @@ test('a change that was made while disconnected is sent once, with the limits th
   await takeSentCommands();
   Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   page.setAnalogControl(1);
-  await advanceTime(0);
+  await flushPromises();
   mocks.broker.isReachable = true;
   page.setAnalogControl(2);
   const takeSentParams = async () => (await takeSentCommands()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
@@ -289,7 +290,7 @@ test('a change that was made while disconnected is sent once, with the limits th
 async function openLimitsAfterReconnect(transport: 1 | 2) {
   const { openLimits, takeSentCommands } = await openGeneratorOver(transport, single);
   const page = openLimits();
-  await advanceTime(0);
+  await flushPromises();
   sendReport('CH-SETTING', samples.single.limits);
   const reconnect = async () => {
     mocks.broker.isConnected = false;
@@ -329,7 +330,7 @@ test('a subpage accepts the reply over Bluetooth to a change that was made right
   const page = (await openGeneratorOver(2, single)).openLimits();
   sendReport('CH-SETTING', samples.single.limits);
   page.setAnalogControl(1);
-  await advanceTime(0);
+  await flushPromises();
   mocks.radio.sendNotification('near', reportText('CH-SETTING', samples.single.limits.with(6, 1)));
   expect(page.limits?.analogControlMode).toBe(1);
 });

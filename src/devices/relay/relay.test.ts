@@ -5,6 +5,7 @@ import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { mqttClient } from '../../shell/links/mqtt';
 import { takeBrokerCalls, mockBackEnd, mockBroker, openDeviceScreen, takeToast } from '../../testing/mocks';
+import { flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import { OfflineController } from './OfflineController';
@@ -257,8 +258,6 @@ describe('reports', () => {
 });
 
 describe('while the broker is disconnected', () => {
-  const flushPromises = () => vi.advanceTimersByTimeAsync(0);
-
   test('a waiting command is sent once, before the queries, and a lost command is never sent', async () => {
     const screen = openDeviceScreen(RelaySwitch, device);
     deliver('returnnowstatus', '{"switch":"close"}');

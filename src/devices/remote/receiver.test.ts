@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setLanguage } from '../../shell/i18n';
 import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
+import { flushPromises } from '../../testing/time';
 import { type Key, OFF, ON, STOP } from './KeyPress';
 import { Receiver } from './Receiver';
 
@@ -99,7 +100,7 @@ test('while disconnected, a key waits for the reconnect, is sent once, and only 
   broker.isConnected = false;
   pressKey(ON);
   expect([isOverlayShown(), takeCommands()]).toEqual([false, []]);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect([isOverlayShown(), takeCommands().filter(command => command === 'send1')]).toEqual([true, ['send1']]);
 });
 
@@ -159,7 +160,7 @@ test('learning counts down from 60, is ended by one command, and shows until the
   reportLearningKey(2);
   receiver.unmount();
   // Wait for the responses to the screen's requests to the back end.
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect([vi.getTimerCount(), takeCommands()]).toEqual([0, []]);
 });
 

@@ -7,6 +7,7 @@ import { settings } from '../../shell/settings';
 import { TemperatureLogDb } from '../../shell/temperatureLog';
 import { takeBrokerCalls, mockBackEnd, mockBroker, openDeviceScreen } from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { ValueName } from './controls/Values';
 import { BaseThermostat, SecondThermostat, type Thermostat } from './Thermostat';
@@ -33,7 +34,6 @@ beforeEach(() => {
 
 const deliver = (verb: string, text: string) => broker.deliver(verb + mac, text);
 const sendStatus = (changes?: Changes) => deliver('PROWT', formatStatus(changes));
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 const open = (Class = BaseThermostat, productClassifyBusinessId = 'class') =>
   openDeviceScreen(Class, { macAddress: mac, productBusinessId: 'p1', productClassifyBusinessId });
@@ -64,7 +64,7 @@ const calibrate = (text: string) => (screen: Thermostat) => {
 
 test('sends its queries in the required order, and stops everything when it closes', async () => {
   const screen = open();
-  await advanceTime();
+  await flushPromises();
   expect(takeBrokerCalls(mac)).toEqual([
     ...['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb} 0`),
     formatCommand('find', '""'),
@@ -213,7 +213,7 @@ describe('commands', () => {
     expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
     broker.isReachable = true;
     screen.switches.setMode('M');
-    await advanceTime();
+    await flushPromises();
     expect(takeBrokerCalls(mac).filter(step => step.includes('oprate'))).toEqual([
       `APPWT 1 {"method":"oprate","param":"M","time":${time + 10}}`,
     ]);
@@ -274,7 +274,7 @@ describe('reports', () => {
   ])('%s', async (_, online, closed) => {
     const screen = open();
     const before = alerts.length;
-    await advanceTime();
+    await flushPromises();
     deliver('returnisonline', online);
     lan.deliver(formatStatus({}, { MAC: mac }));
     await advanceTime(9999);
@@ -285,7 +285,7 @@ describe('reports', () => {
 
   test('shows the reading from the LAN while datagrams arrive, but the model only from the broker', async () => {
     const { link } = openReporting(SecondThermostat, { 24: 21505, 25: 1 });
-    await advanceTime();
+    await flushPromises();
     lan.deliver(formatStatus({ 3: 30, 24: 20481 }, { MAC: mac }));
     lan.deliver(formatStatus({ 3: 99 }, { MAC: 'another' }));
     sendStatus({ 3: 31, 6: 40 });
@@ -297,7 +297,7 @@ describe('reports', () => {
 
   test('reloads the chart when the settings page closes, but not after a report', async () => {
     const { history } = openReporting();
-    await advanceTime();
+    await flushPromises();
     const { chart, riZhiData } = history.window.state;
     sendStatus({ 3: 30 });
     expect(history.window.state.chart).toBe(chart);
@@ -357,7 +357,7 @@ test('saves inching only after the device has reported it, and keeps what the us
   broker.isConnected = false;
   inching.jiDianQiZiSuoUpdate();
   reportInching('[0,5]');
-  await advanceTime();
+  await flushPromises();
   expect(takeModuleCommands()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[1,90]}', inchingQuery]);
 });
 

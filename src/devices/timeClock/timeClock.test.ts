@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
 import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import { flushPromises } from '../../testing/time';
 import { TimeClock } from './TimeClock';
 
 const mac = 'A4:C1:38:00:00:0B';
@@ -106,7 +107,7 @@ test('while disconnected, shows the overlay at once and sends the command once a
   broker.isConnected = false;
   clock.timeSet('SLEEP', 1);
   expect(isOverlayShown()).toBe(true);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(takeBrokerCalls(mac).filter(step => step.includes('SLEEP'))).toEqual([settingCommand('"SLEEP","param":"1"')]);
 });
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { advanceTime } from '../../testing/time';
 
 /** Mocks the Bluetooth library as it behaves on an iPhone, or on Android if a test changes `OS`. */
 const phone = vi.hoisted(() => ({
@@ -58,7 +59,7 @@ test('waits until the user has answered whether the app may use Bluetooth', asyn
   const onState = vi.fn();
   ble.on('state', onState);
   const state = ble.getState();
-  await vi.advanceTimersByTimeAsync(60_000);
+  await advanceTime(60_000);
   phone.emit('state', { state: 'unknown' });
   phone.emit('state', { state: 'on' });
   expect(await state).toBe('PoweredOn');
@@ -87,16 +88,16 @@ test('connects only after the previous connection has ended, and gives up after 
   await ble.disconnect('id');
   phone.connect = vi.fn(async () => undefined);
   const connecting = ble.connect('id', {});
-  await vi.advanceTimersByTimeAsync(200);
+  await advanceTime(200);
   expect(phone.connect).not.toHaveBeenCalled();
   phone.emit('disconnected', { peripheral: 'id' });
-  await vi.advanceTimersByTimeAsync(50);
+  await advanceTime(50);
   await connecting;
   expect(await ble.isConnected('id')).toBe(true);
 
   phone.connect = () => new Promise(() => undefined);
   const late = ble.connect('other', { timeout: 10_000 }).catch(String);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await advanceTime(10_000);
   expect(await late).toContain('in time');
 });
 
@@ -124,7 +125,7 @@ test('uses the smallest MTU if an Android phone gets no other one, unless the co
   phone.OS = 'android';
   const connect = async () => {
     const connecting = ble.connect('id', { mtu: 512 }).catch(String);
-    await vi.advanceTimersByTimeAsync(50);
+    await advanceTime(50);
     return connecting;
   };
   phone.requestMtu = () => Promise.reject('Error requesting MTU status = 4');

@@ -4,6 +4,7 @@ import { toBase64 } from '../../platform/base64';
 import type { Ble, BleEvents } from '../../platform/network/ble';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
 import { setVisibility } from '../../testing/leaveApp';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { alerts } from '../alerts';
 import {
   bleTexts,
@@ -73,7 +74,6 @@ let radio: FakeRadio;
 /** A copy of this `BleModule` that uses the fake radio. */
 const createModule = <Linked extends Peripheral | ServiceMap>({ variant }: BleModule<Linked>) =>
   new BleModule<Linked>(variant, new BleCentral(radio));
-const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 const takeCalls = () => radio.calls.splice(0);
 
 beforeEach(() => {
@@ -231,7 +231,7 @@ test('for binary speakers: allows one attempt at a time, and ends an attempt tha
   await flushPromises();
   await expect(ble.connect('id')).rejects.toThrow('connect in progress');
   expect(takeCalls()).toEqual(['disconnect id', 'connect id {"timeout":10000}']);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await advanceTime(10_000);
   expect(await connecting).toContain('discoverAllServicesAndCharacteristics timeout');
   expect(takeCalls()).toEqual(['disconnect id']);
   expect(ble.isConnecting).toBe(false);
@@ -251,13 +251,13 @@ test.each([
   await central.connect('id', {});
   radio.discoverResult = new Promise(() => undefined);
   void central.discoverCharacteristics('id');
-  await vi.advanceTimersByTimeAsync(19_999);
+  await advanceTime(19_999);
   if (sent === 'a notification') radio.sendNotification('x');
   if (sent === 'the confirmation of a write') await central.write('id', '', '', '');
   radio.discoverResult = Promise.resolve([]);
   if (sent === 'the reply to another search') await central.discoverCharacteristics('id');
   takeCalls();
-  await vi.advanceTimersByTimeAsync(1);
+  await advanceTime(1);
   expect(takeCalls()).toEqual(calls);
   radio.emit('disconnected', { id: 'id' });
   expect(onDisconnected.mock.lastCall?.map(String)).toEqual([String(error)]);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { setVisibility } from '../../testing/leaveApp';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { emit } from '../events';
 import { globals } from '../globals';
 import { type ConnType, type LanFamily, LanLink } from './LanLink';
@@ -79,7 +80,7 @@ async function openLink(family: LanFamily, onStatus: (report: Report) => void = 
   });
   openLinks.push(link);
   link.open();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   return { link, transport };
 }
 const deliverDatagram = (text: string | Uint8Array, from = '10.0.0.50') =>
@@ -135,14 +136,14 @@ test.each<[LanFamily, string, string, string, string]>([
     expect(transport.connType).toBe(familiesWithTransport.has(family) ? 3 : 1);
 
     link.sendUdpMessage('中');
-    await vi.advanceTimersByTimeAsync(5000);
+    await advanceTime(5000);
     expect(sent.splice(0)).toEqual([
       '10.0.0.99:5000 中',
       `10.0.0.99:5000 ${keepAlive.replace(`${time}`, `${time + 5}`)}`,
     ]);
 
     // A silent device counts as disconnected.
-    await vi.advanceTimersByTimeAsync(10_000);
+    await advanceTime(10_000);
     expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
   },
 );
@@ -237,7 +238,7 @@ test('PWM screens close the socket while commands go over Bluetooth', async () =
   link.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
   sent.length = 0;
   transport.connType = 2;
-  await vi.advanceTimersByTimeAsync(20_000);
+  await advanceTime(20_000);
   expect([sent, sockets]).toEqual([[], []]);
 });
 
@@ -275,7 +276,7 @@ test('replaces a socket that the system has closed at the next keep-alive, and k
   expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
   sent.length = 0;
   vi.mocked(Math.random).mockReturnValue(0);
-  await vi.advanceTimersByTimeAsync(5000);
+  await advanceTime(5000);
   expect(sockets).toHaveLength(1);
   expect(sockets[0]).not.toBe(lostSocket);
   expect(sent).toEqual([expect.stringMatching(`appport${mac} .*"PORT": ${lostSocket!.port}`)]);
@@ -290,9 +291,9 @@ test('opens another socket after the phone has joined the same Wi-Fi again, and 
     sent.length = 0;
     if (reason === 'the app returns') emit('lineInDoubt');
     else link.sendUdpMessage('lost');
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect([sockets.length, transport.connType, ...sent]).toEqual([1, 1, expect.stringContaining(`appport${mac}`)]);
-    await vi.advanceTimersByTimeAsync(5000);
+    await advanceTime(5000);
     deliverDatagram(JSON.stringify({ MAC: mac, method: 'pw_return' }));
     link.sendUdpMessage('command');
     expect([transport.connType, sent.at(-1)]).toEqual([3, '10.0.0.50:5000 command']);
@@ -300,7 +301,7 @@ test('opens another socket after the phone has joined the same Wi-Fi again, and 
 
   wifi.refusesDatagrams = true;
   sent.length = 0;
-  await vi.advanceTimersByTimeAsync(60_000);
+  await advanceTime(60_000);
   expect([sockets.length, sent.length]).toEqual([1, 1]);
   wifi.refusesDatagrams = false;
 });
@@ -314,13 +315,13 @@ test.each(['before', 'after'])(
     deliverDatagram(ownStatus);
     expect(transport.connType).toBe(3);
     setVisibility('hidden');
-    await vi.advanceTimersByTimeAsync(20_000);
+    await advanceTime(20_000);
     if (when === 'before') deliverDatagram(ownStatus);
     setVisibility('visible');
     emit('lineInDoubt');
     if (when === 'after') deliverDatagram(ownStatus);
     expect(transport.connType).toBe(1);
-    await vi.advanceTimersByTimeAsync(1000);
+    await advanceTime(1000);
     deliverDatagram(ownStatus);
     expect(transport.connType).toBe(3);
   },

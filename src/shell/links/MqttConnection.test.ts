@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { MqttConnection } from './MqttConnection';
 import type { MqttLink } from './MqttLink';
+import { advanceTime, flushPromises } from '../../testing/time';
 
 /** Replaces the real connection to the broker. */
 class FakeLink {
@@ -127,7 +128,7 @@ test.each([
   // The app tries to reconnect all the time.
   const connectTimer = setInterval(() => void client.connect().catch(() => undefined), 50);
   for (let ms = 0; connectSeconds.length < expectedSeconds.length && ms < 300_000; ms += 50) {
-    await vi.advanceTimersByTimeAsync(50);
+    await advanceTime(50);
     if (openedLinks.length === connectSeconds.length) continue;
     const link = openedLinks.at(-1)!;
     connectSeconds.push(Math.floor((Date.now() - startedAt) / 1000));
@@ -155,12 +156,12 @@ async function createAfterBadConnections(times: number) {
     /** Resolves to the number of attempts so far. */
     async connectAndCountAttempts(ms = 0) {
       void client.connect().catch(() => undefined);
-      await vi.advanceTimersByTimeAsync(ms);
+      await advanceTime(ms);
       return openedLinks.length;
     },
     async loseConnection() {
       openedLinks.at(-1)!.accept();
-      await vi.advanceTimersByTimeAsync(0);
+      await flushPromises();
       openedLinks.at(-1)!.drop();
     },
   };
@@ -182,7 +183,7 @@ test.each([
   await loseConnection();
   expect(await connectAndCountAttempts(900)).toBe(6);
   resetDelay(client);
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(await connectAndCountAttempts()).toBe(7);
   await loseConnection();
   expect(await connectAndCountAttempts(1000)).toBe(8);

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWebSocketStream, WebSocket as NodeSocket, WebSocketServer } from 'ws';
 
 import { MqttLink } from './MqttLink';
+import { advanceTime } from '../../testing/time';
 
 // Node has no page whose visibility could change.
 const phone = vi.hoisted(() => ({}) as { setVisible: (isVisible: boolean) => void });
@@ -174,7 +175,7 @@ function connectToFakeSocket() {
     socket.dispatchEvent(Object.assign(new Event('message'), { data: Uint8Array.from(bytes).buffer }));
   receive(0x20, 2, 0, 0);
   const isConnectedAfter = async (ms: number) => {
-    await vi.advanceTimersByTimeAsync(ms);
+    await advanceTime(ms);
     return link.connected;
   };
   return { link, receive, frames, onMessage, isConnectedAfter };

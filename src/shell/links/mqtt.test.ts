@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../events';
 import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
+import { advanceTime, flushPromises } from '../../testing/time';
 import { rollBackIfLost } from './optimisticUpdates';
 import { resetBrokerConnection, mqttClient, mqttInit, runWaitingCommands, startReconnectCheck } from './mqtt';
 
@@ -49,11 +50,11 @@ test('drops and rolls back a command that has waited too long for the broker, wh
     () => steps.push('taken back'),
     () => mqttInit(() => steps.push('too late')),
   );
-  await vi.advanceTimersByTimeAsync(15_000);
+  await advanceTime(15_000);
   expect(steps).toEqual(['taken back']);
   mqttInit(() => steps.push('sent'));
   acceptConnect();
-  await vi.advanceTimersByTimeAsync(20_000);
+  await advanceTime(20_000);
   expect(steps).toEqual(['taken back', 'sent']);
   vi.useRealTimers();
 });
@@ -84,7 +85,7 @@ test.each(phoneKinds)(
       rollBackIfLost(rollBack, () => mqttInit(sendCommand, device));
       leaveAppFor(phone, 303_000);
       runWaiting();
-      await vi.advanceTimersByTimeAsync(0);
+      await flushPromises();
     }
     expect([sendCommand.mock.calls.length, rollBack.mock.calls.length]).toEqual([0, 2]);
   },
@@ -117,16 +118,16 @@ test('only in the first seconds after a return to the foreground, a command surv
   startReconnectCheck();
   leaveAppFor('iPhone', 120_000);
   sendCommand('first');
-  await vi.advanceTimersByTimeAsync(2500);
+  await advanceTime(2500);
   expect(steps).toEqual([]);
   hasNetwork = true;
-  await vi.advanceTimersByTimeAsync(1000);
+  await advanceTime(1000);
   expect(steps).toEqual(['first sent']);
 
   hasNetwork = false;
   isConnected = false;
-  await vi.advanceTimersByTimeAsync(1500);
+  await advanceTime(1500);
   sendCommand('second');
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect(steps).toEqual(['first sent', 'second lost']);
 });

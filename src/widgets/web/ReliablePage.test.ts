@@ -3,6 +3,7 @@ import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { ReliablePage } from './ReliablePage';
+import { advanceTime } from '../../testing/time';
 
 const location = { url: 'https://example.com/notice', canGoBack: false };
 let page: ReliablePage;
@@ -43,9 +44,9 @@ function describeState() {
 }
 async function stayInBackground(ms: number) {
   page.handleAppStateChange('background');
-  await vi.advanceTimersByTimeAsync(ms);
+  await advanceTime(ms);
   page.handleAppStateChange('active');
-  await vi.advanceTimersByTimeAsync(2500);
+  await advanceTime(2500);
 }
 
 test('shows the page when it has loaded, "Retry" after an error, and hides the spinner after 15 s', () => {
@@ -125,7 +126,7 @@ test('when the app is in the foreground again, replaces a failed page, but not o
   vi.advanceTimersByTime(21_000);
   page.handleLoadStart(location);
   page.handleAppStateChange('active');
-  await vi.advanceTimersByTimeAsync(2500);
+  await advanceTime(2500);
   expect(describeState()).toBe('0 loading');
   page.handleError({ code: -2 });
   await stayInBackground(21_000);
@@ -140,7 +141,7 @@ test('replaces the page only once if the phone reports late that it has ended th
   page.handleAppStateChange('active');
   vi.advanceTimersByTime(100);
   page.handleContentProcessDidTerminate();
-  await vi.advanceTimersByTimeAsync(2500);
+  await advanceTime(2500);
   expect(describeState()).toBe('1 loading');
 });
 

@@ -8,13 +8,13 @@ import {
   mac,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
   testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
+import { flushPromises } from '../../../testing/time';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
 
@@ -87,7 +87,7 @@ test.each([
     }
     mocks.broker.isConnected = true;
     if (userDecision === 'cancels') screen.unmount();
-    await advanceTime();
+    await flushPromises();
     expect([takeClockCalls().filter(step => step.includes('alarmset')), screen.mockedNavigation.closeCount]).toEqual([
       expected,
       expected.length,

@@ -7,12 +7,12 @@ import {
   mocks,
   afterOpening,
   openClockScreen,
-  advanceTime,
   setUpClockTests,
   testOpeningCalls,
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
+import { flushPromises } from '../../../testing/time';
 import { AlarmList } from './AlarmList';
 
 setUpClockTests();
@@ -39,6 +39,6 @@ test('shows the old state of an alarm again if the command is lost', async () =>
   Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   screen.changeAlarm(1, { enabled: 1 });
   expect(screen.state.rows[1]?.enabled).toBe(1);
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.rows).toEqual(reported);
 });

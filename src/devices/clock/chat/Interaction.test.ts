@@ -13,7 +13,6 @@ import {
   createDevice,
   mac,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
@@ -21,6 +20,7 @@ import {
   timeField,
 } from '../../../testing/clock';
 import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { getChatHistory } from '../../kit/chat/ChatHistory';
 import { Interaction } from './Interaction';
 
@@ -41,7 +41,7 @@ const shownMessages = ({ chat }: Interaction) =>
 async function openPairedChat() {
   const backEnd = mockBackEnd({ [queryPath]: createPairingAnswer() });
   const screen = openInteraction();
-  await advanceTime();
+  await flushPromises();
   takeClockCalls();
   return Object.assign(screen, { backEnd });
 }
@@ -80,7 +80,7 @@ test('sends retained messages to the partner, and the end of the pairing to both
   screen.chat.sendEffect('roboot', 4);
   screen.cancel();
   confirmAlert();
-  await advanceTime();
+  await flushPromises();
   expect(takeClockCalls()).toEqual([
     `InteractionB 1 retained {"method":"text","content":"a\\"\\\\b",${timeField}}`,
     `InteractionB 1 retained {"method":"emoji","content":3,${timeField}}`,
@@ -103,7 +103,7 @@ test('removes lost messages, and puts a lost text back into the input field', as
   screen.chat.sendEffect('sound', 0);
   screen.chat.sendText('hi');
   expect(shownMessages(screen)).toEqual(['1 hi']);
-  await advanceTime();
+  await flushPromises();
   expect([takeToast(), shownMessages(screen), screen.chat.state.input]).toEqual([undefined, [], 'hi']);
   expect(alerts).toHaveLength(1);
 });
@@ -121,7 +121,7 @@ test('shows each message once and after the stored ones, even if it arrives befo
   receiveMessage('{"method":"text","content":"yo","time":6}');
   receiveMessage('{"method":"sound","content":1,"time":7}');
   receiveMessage('{"method":"emoji","content":2,"time":8}', true);
-  await advanceTime();
+  await flushPromises();
   const lines = shownMessages(second).map(line => line.replace(/\d{4}-\d\d-\d\d \d\d:\d\d:\d\d/, 'time'));
   expect(lines).toEqual(['1 hi', '3 time', '2 Read', '4 time', '1 again', '2 yo', '2 yo', '2 2']);
   expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toHaveLength(8);
@@ -144,7 +144,7 @@ test('saves the messages that arrive before the chat is first opened, so that a 
   mockBackEnd({ [queryPath]: createPairingAnswer() });
   getChatHistory(mac);
   for (const content of ['One', 'Two']) receiveMessage(`{"method":"text","content":"${content}","time":6}`);
-  await advanceTime();
+  await flushPromises();
   expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toMatchObject([{ message: 'One' }, { message: 'Two' }]);
 });
 
@@ -156,14 +156,14 @@ test('messages after the end of a pairing belong to the next one', async () => {
   receiveMessage('{"method":"relieve","content":0,"time":7}');
   receiveMessage('{"method":"text","content":"New","time":8}');
   const second = openInteraction();
-  await advanceTime();
+  await flushPromises();
   expect(shownMessages(second)).toEqual(['2 New']);
 });
 
 test('follows what the other user does with the pairing, without showing errors', async () => {
   const backEnd = mockBackEnd({ [queryPath]: createPairingAnswer({ releStatus: '0' }) });
   const screen = openInteraction();
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.step).toBe('wait');
   backEnd.answers[queryPath] = { success: false, errorMsg: ['busy'] };
   await advanceTime(5000);
@@ -173,11 +173,11 @@ test('follows what the other user does with the pairing, without showing errors'
   expect(screen.state.step).toBe('chat');
   // This message is still from the pairing before.
   receiveMessage('{"method":"relieve","content":0,"time":6}', true);
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.step).toBe('chat');
   backEnd.answers[queryPath] = { result: null };
   receiveMessage('{"method":"relieve","content":0,"time":7}');
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.step).toBe('apply');
 });
 
@@ -220,7 +220,7 @@ test('keeps the stored messages if the storage is locked at first', async () => 
   locked.mockRestore();
   receiveMessage('{"method":"text","content":"new","time":6}');
   second.chat.sendText('newer');
-  await advanceTime();
+  await flushPromises();
   const expectedMessages = ['1 old', '2 new', '1 newer'];
   expect(shownMessages(second)).toEqual(expectedMessages);
   expect(await userMessageStorageDB.load({ key })).toHaveLength(expectedMessages.length);
@@ -230,7 +230,7 @@ test('has separate histories for two partners who use the same phone', async () 
   const mine = await openPairedChat();
   mine.chat.sendText('mine');
   const theirs = openClockScreen(Interaction, { shebeiValue: createDevice({ macAddress: 'B' }) });
-  await advanceTime();
+  await flushPromises();
   theirs.chat.sendText('theirs');
   expect([shownMessages(mine), shownMessages(theirs)]).toEqual([['1 mine'], ['1 theirs']]);
 });
@@ -244,7 +244,7 @@ test('starts an empty history for a new partner, and keeps the old one in the st
   });
   screen.state.phonePad = '13 9 ';
   await screen.apply();
-  await advanceTime();
+  await flushPromises();
   screen.chat.sendText('hello');
   expect(screen.backEnd.requests[1]?.query).toEqual({
     userDeviceMac: mac,

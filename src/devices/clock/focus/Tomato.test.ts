@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
@@ -16,6 +16,7 @@ import {
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
+import { advanceTime } from '../../../testing/time';
 import { Tomato } from './Tomato';
 import { TomatoClock } from './TomatoClock';
 
@@ -97,10 +98,10 @@ test('queries the plans if the clock does not confirm a change, but not while th
   screen.savePlan();
   takeClockCalls();
   screen.openEditDialog(0);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await advanceTime(10_000);
   expect(takeClockCalls()).toEqual([]);
   screen.state.editItem = undefined;
-  await vi.advanceTimersByTimeAsync(10_000);
+  await advanceTime(10_000);
   expect(takeClockCalls()).toEqual(queryTexts('tomatolist'));
   sendReport('tomatolist', plans);
   expect(screen.state.list[0]?.focus).toBe(25);

@@ -9,7 +9,6 @@ import {
   mac,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
@@ -17,6 +16,7 @@ import {
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { parseTomatoStatus } from './plans';
 import { TomatoClock } from './TomatoClock';
 
@@ -83,7 +83,7 @@ test.each([
   screen[button]();
   confirmAlert();
   if (screen.mockedNavigation.closeCount) screen.unmount();
-  await advanceTime();
+  await flushPromises();
   expect(takeClockCalls().filter(step => step.includes('tomatoctl'))).toEqual([commandText('tomatoctl', code)]);
 });
 

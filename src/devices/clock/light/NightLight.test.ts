@@ -6,13 +6,13 @@ import {
   commandText,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
   testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
+import { advanceTime } from '../../../testing/time';
 import { NightLight } from './NightLight';
 
 setUpClockTests();

@@ -4,7 +4,8 @@ import { describe, expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { photos } from '../../../platform/camera/photos';
 import { alerts } from '../../../shell/alerts';
-import { mocks, openClockScreen, advanceTime, type HttpReply, setUpClockTests } from '../../../testing/clock';
+import { mocks, openClockScreen, type HttpReply, setUpClockTests } from '../../../testing/clock';
+import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { PhotoUpload } from './PhotoUpload';
 
@@ -28,7 +29,7 @@ describe('uploading a photo', () => {
     const screen = openClockScreen(PhotoUpload, { ip });
     screen.state.cropped = 'file';
     screen.callHeaderAction('handleCustomButtonPress');
-    await advanceTime();
+    await flushPromises();
     const shownMessage = () => alerts[0]?.message ?? toasts.top?.text;
     expect([shownMessage(), screen.state.kaiGuanZheZhao]).toEqual([expected, false]);
   });

@@ -10,7 +10,6 @@ import {
   mac,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
@@ -19,6 +18,7 @@ import {
 } from '../../../testing/clock';
 import { mockBackEnd, takeToast } from '../../../testing/mocks';
 import { createRowTester } from '../../../testing/createRowTester';
+import { advanceTime } from '../../../testing/time';
 import { ClockSettings } from './ClockSettings';
 
 setUpClockTests();

@@ -8,12 +8,12 @@ import {
   mocks,
   mac,
   openClockScreen,
-  advanceTime,
   type HttpReply,
   takeClockCalls,
   setUpClockTests,
 } from '../../../testing/clock';
 import { takeToast } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { Theme } from './Theme';
 
 setUpClockTests();
@@ -28,7 +28,7 @@ describe('a font pack', () => {
     mocks.requests.length = 0;
     screen.fonts.confirmDownload(screen.fonts.state.fontList[1]!);
     confirmAlert();
-    await advanceTime();
+    await flushPromises();
     return screen;
   }
 

@@ -10,7 +10,6 @@ import {
   mac,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
@@ -18,6 +17,7 @@ import {
   testSentTexts,
 } from '../../../testing/clock';
 import { mockKeyboard } from '../../../testing/mocks';
+import { advanceTime } from '../../../testing/time';
 import { Theme } from './Theme';
 
 setUpClockTests();

@@ -11,7 +11,6 @@ import {
   mac,
   afterOpening,
   openClockScreen,
-  advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
@@ -20,6 +19,7 @@ import {
   withReports,
 } from '../../../testing/clock';
 import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { models, WeatherClock } from './WeatherClock';
 
 setUpClockTests();
@@ -135,20 +135,20 @@ test('shows only the forecast for the latest city, and none if the service has n
   ]);
   for (const [n, temp] of [[1, '30'] as const, [0, '5'] as const]) {
     answers[n]!(createForecast(temp));
-    await advanceTime();
+    await flushPromises();
   }
   expect(screen.state.forecast.now?.temp).toBe(30);
   sendReport('front', ['上海', 27, 20, 50, 0, 'x']);
   answers[2]!(undefined);
-  await advanceTime();
+  await flushPromises();
   expect([screen.state.forecast, isOverlayShown(screen)]).toEqual([{ days: [], now: undefined }, false]);
   await advanceTime(1000);
   answers[3]!(createForecast('5'));
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.forecast.now?.temp).toBe(5);
   sendReport('front', ['天津', 27, 20, 50, 0, 'x']);
   answers[4]!({ result: null });
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.forecast.now).toBeUndefined();
 });
 
@@ -158,7 +158,7 @@ test('reports about the same city update the forecast only after a reconnect or 
   const reportCity = async () => {
     sendReport('front', ['深圳', 27, 20, 50, 0, 'Shenzhen']);
     const wasOverlayShown = isOverlayShown(screen);
-    await advanceTime();
+    await flushPromises();
     return [screen.state.forecast.now?.temp, wasOverlayShown];
   };
   expect([await reportCity(), await reportCity()]).toEqual([
@@ -166,7 +166,7 @@ test('reports about the same city update the forecast only after a reconnect or 
     [1, false],
   ]);
   emit('mqttChongLian');
-  await advanceTime();
+  await flushPromises();
   expect(await reportCity()).toEqual([2, false]);
   takeClockCalls();
   await advanceTime(1_800_000);
@@ -203,11 +203,11 @@ test('after a reconnect, sends a waiting command once and before the queries, un
   takeClockCalls();
   Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   screen.changeLight(10);
-  await advanceTime();
+  await flushPromises();
   mocks.broker.isReachable = true;
   screen.changeLight(20);
   expect(isOverlayShown(screen)).toBe(false);
-  await advanceTime();
+  await flushPromises();
   const sent = takeClockCalls().filter(step => step.startsWith('APPWT'));
   expect(sent).toEqual([commandText('lightlv', 20), ...queryTexts('front', 'light')]);
 });

@@ -10,13 +10,13 @@ import {
   mocks,
   inFahrenheit,
   openMaster,
-  advanceTime,
   slaveRow,
   sendSlaves,
   setUpMasterTests,
   takeToastAtTop,
 } from '../../../testing/master';
 import { mac } from '../../../testing/supply';
+import { advanceTime } from '../../../testing/time';
 import type { BatchRow } from './batchRows';
 
 setUpMasterTests();

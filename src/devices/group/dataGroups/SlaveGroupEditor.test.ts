@@ -7,13 +7,13 @@ import {
   mocks,
   inFahrenheit,
   openMaster,
-  advanceTime,
   listQuery,
   slaveRow,
   sendSlaves,
   setUpMasterTests,
 } from '../../../testing/master';
 import { mac } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { formatGroupField, groupFieldUnit } from '../../kit/dataGroups/groupRecord';
 import { SlaveGroupEditor, type SlaveGroupParams } from './SlaveGroupEditor';
@@ -41,7 +41,7 @@ async function submit(form: DataGroupForm) {
   form.xiuGaiShuJuZu();
   if (takeBrokerCalls(mac).length)
     mocks.broker.deliver(`PROWT${mac}`, formatReply(Object.values(form.state.draft.reported)));
-  await advanceTime(0);
+  await flushPromises();
   return takeBrokerCalls(mac).filter(step => step.includes('ground'));
 }
 
@@ -126,7 +126,7 @@ test.each([
   deliverReply(group.with(0, 4800));
   await advanceTime(3000);
   deliverReply(group.with(0, 4800));
-  await advanceTime(0);
+  await flushPromises();
   const expectedGroup = group.with(0, 4800).with(1, 1500);
   const written = takeBrokerCalls(mac).filter(step => step.includes('gp_write'));
   expect([getFormValues(form), takeToast()]).toEqual([expectedGroup, isAlone ? undefined : 'Operation failed']);
@@ -239,7 +239,7 @@ test('accepts replies over Bluetooth if that is in use, but still sends over the
   mocks.radio.sendNotification('near', formatReply());
   takeBrokerCalls(mac);
   const { form } = openEditor(screen);
-  await advanceTime(0);
+  await flushPromises();
   mocks.radio.sendNotification('near', formatReply());
   expect([getFormValues(form), ...takeBrokerCalls(mac)]).toEqual([
     group,

@@ -14,7 +14,6 @@ import {
   inFahrenheit,
   slaveListText,
   openMaster,
-  advanceTime,
   listQuery,
   slaveRow,
   sendSlaves,
@@ -22,6 +21,7 @@ import {
   takeToastAtTop,
 } from '../../../testing/master';
 import { mac, replaceTime } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { SlaveList } from './SlaveList';
 
 setUpMasterTests();
@@ -202,7 +202,7 @@ describe('the connection', () => {
     const listening = addListener('refSheBeiFenLei', onReload);
     screen.unmount();
     listening.remove();
-    await advanceTime(0);
+    await flushPromises();
     expect([mocks.radio.scanning, mocks.radio.links.size, mocks.network.sockets.size, vi.getTimerCount()]).toEqual([
       false,
       0,
@@ -250,7 +250,7 @@ describe('the connection', () => {
     mocks.radio.disconnect('near', null);
     expect(takeBrokerCalls(mac)).toEqual([]);
     emit('refChuMoPingLieBiao');
-    await advanceTime(0);
+    await flushPromises();
     mocks.network.deliver(slaveListText(slaveRow(7)));
     mocks.network.sent.length = 0;
     await advanceTime(5000);

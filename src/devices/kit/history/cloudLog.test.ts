@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { globals } from '../../../shell/globals';
 import { getAllLogPages, getLogPage, type LogQuery } from './cloudLog';
+import { advanceTime } from '../../../testing/time';
 
 const query: LogQuery = {
   store: 'wenshidu',
@@ -66,6 +67,6 @@ test.each<[last: string, body: string | undefined, kind: string]>([
     records => loadedRecords.push(...records),
     () => kind !== 'stopped' || loadedRecords.length < 2,
   );
-  await vi.advanceTimersByTimeAsync(20_000);
+  await advanceTime(20_000);
   expect([(await run).kind, loadedRecords]).toEqual([kind, [{ wd: '1' }, { wd: '2' }]]);
 });

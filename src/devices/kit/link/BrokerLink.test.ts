@@ -8,6 +8,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { BusyOverlay } from './BusyOverlay';
 import { BrokerLink, type BrokerLinkOptions, repeatQueriesWhenOnline } from './BrokerLink';
 
@@ -62,7 +63,7 @@ test('after the screen has closed, only commands and delayed writes are still se
   for (const path of ['/api/saved', '/api/refused'])
     void page.requestOrShowError({ path }, {}, () => steps.push(path)).then(() => steps.push('went on'));
   page.unmount();
-  await vi.advanceTimersByTimeAsync(5000);
+  await advanceTime(5000);
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(['ordered']);
   await vi.waitFor(() => expect(steps.sort()).toEqual(['/api/saved', 'delayed write']));
 });
@@ -84,7 +85,7 @@ test.each([
     setOutput('on');
     setOutput('out');
     expect(state).toEqual({ output: 'out', lamp: 'off' });
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     expect(state.output).toBe(expected);
   },
 );
@@ -98,7 +99,7 @@ test('without a connection, a tap shows one alert, and the overlay disappears', 
   const sendTwoCommands = async () => {
     busy.caoZuoZhongEnable();
     for (let taps = 0; taps < 2; taps++) link.sendWhenConnected(() => link.publish('lost', ''));
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     return [busy.state.kaiGuanZheZhao, ...alerts.splice(0).map(({ message }) => message)];
   };
   expect(await sendTwoCommands()).toEqual([false]);
@@ -116,10 +117,10 @@ test.each([
   queries.length = 0;
   Object.assign(broker, { isConnected: false, isReachable: false });
   whileDisconnected(link);
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   broker.isReachable = true;
   mqttInit();
-  await vi.advanceTimersByTimeAsync(100);
+  await advanceTime(100);
   expect(queries).toEqual(['set-up']);
 });
 

@@ -7,13 +7,13 @@ import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
+import { advanceTime } from '../../../testing/time';
 import { incrementMacAddressLastByte } from './BluetoothConnector';
 import { MultiTransportLink } from './MultiTransportLink';
 
 const mac = 'A4:CF:12:34:56:7B';
 const name = 'velmorax-7b';
 const status = (n: number, MAC = mac) => JSON.stringify({ MAC, method: 'pw_return', n });
-const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 let broker: ReturnType<typeof mockBroker>;
 let radio: ReturnType<typeof mockBluetooth>;
@@ -46,9 +46,9 @@ function openLink(family: 'power' | 'group' | 'pwm' = 'power') {
 }
 /** Connects to a module with the right name, which then sends its first report. */
 async function connectBluetooth(id = 'near', firstReport = status(0)) {
-  await advance(500);
+  await advanceTime(500);
   radio.advertise(id, name);
-  await advance(600);
+  await advanceTime(600);
   radio.sendNotification(id, firstReport);
 }
 const reportLanAddress = () => broker.deliver(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
@@ -63,10 +63,10 @@ test('switches between the transports, and uses only one at a time for commands 
   reportLanAddress();
   reportOnBrokerAndBluetooth(1);
   sendCommand('a');
-  await advance(500);
+  await advanceTime(500);
   radio.advertise('other', 'velmorax-7c');
   radio.advertise('near', name);
-  await advance(600);
+  await advanceTime(600);
   // Commands go over the broker until the module's first report shows that it is the right device.
   sendCommand('b');
   radio.sendNotification('near', status(0));
@@ -78,7 +78,7 @@ test('switches between the transports, and uses only one at a time for commands 
   sendCommand('d');
   // The device becomes silent on the LAN. The link uses the existing Bluetooth connection again, and watches it only
   // once.
-  await advance(20_600);
+  await advanceTime(20_600);
   radio.sendNotification('near', status(0));
   expect([link.connType, radio.listeners()]).toEqual([2, 1]);
   reportOnBrokerAndBluetooth(4);
@@ -86,7 +86,7 @@ test('switches between the transports, and uses only one at a time for commands 
   broker.isConnected = true;
   reportOnBrokerAndBluetooth(5);
   sendCommand('e');
-  await advance(5000);
+  await advanceTime(5000);
 
   expect(reports).toEqual(['1 by 1', '0 by 2', '2 by 2', '3 by 3', '0 by 2', '4 by 2', '5 by 1']);
   expect(brokerCommands()).toEqual(['a', 'b', 'e']);
@@ -103,7 +103,7 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   reportOnline(false);
   expect(link.isOnline).toBe(undefined);
   await connectBluetooth();
-  await advance(20_000);
+  await advanceTime(20_000);
   expect(link.isOnline).toBe(true);
   // A short interruption of Bluetooth changes nothing on the screen.
   radio.disconnect('near');
@@ -111,11 +111,11 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   expect([link.isOnline, link.connType]).toEqual([true, 2]);
   // The next interruption has its full three seconds.
   radio.disconnect('near');
-  await advance(2999);
+  await advanceTime(2999);
   expect(link.isOnline).toBe(true);
-  await advance(1);
+  await advanceTime(1);
   expect(link.isOnline).toBe(undefined);
-  await advance(7001);
+  await advanceTime(7001);
   expect(link.isOnline).toBe(false);
   reportOnline(true);
   expect(link.isOnline).toBe(true);
@@ -139,7 +139,7 @@ test.each([
 
 test('reads a datagram before the device’s address is known, but sends no commands over the LAN yet', async () => {
   const { link, reports } = openLink();
-  await advance(0);
+  await advanceTime(0);
   network.deliver(status(1));
   expect([reports, link.connType]).toEqual([['1 by 3'], 1]);
   reportLanAddress();
@@ -157,7 +157,7 @@ test('a command that waits for the broker is sent once, over Bluetooth as soon a
   showOptimistically(state, { output: 'on' }, () => sendCommand('waited'));
   link.changeConnType(2);
   // The value stays after the wait for the broker has ended, because the command was sent.
-  await advance(5000);
+  await advanceTime(5000);
   expect([brokerCommands(), radio.writes.slice(1), state.output]).toEqual([[], [['near', 'waited']], 'on']);
 });
 
@@ -166,7 +166,7 @@ test('writes to the device whose connection the screen uses, not to the one that
   BleModuleDianYuan.deviceMap.set(name, 'near');
   BleModuleDianYuan.peripheralId = 'last';
   const { sendCommand } = openLink();
-  await advance(1000);
+  await advanceTime(1000);
   radio.sendNotification('near', status(0));
   sendCommand('a');
   expect([radio.writes.map(([id]) => id), [...radio.notifyingIds]]).toEqual([['near', 'near'], ['near']]);
@@ -175,7 +175,7 @@ test('writes to the device whose connection the screen uses, not to the one that
 test('disconnects from a module with another MAC address and ignores it', async () => {
   const { link, reports } = openLink();
   await connectBluetooth('neighbour', status(1, '00:00:00:00:00:7B'));
-  await advance(5000);
+  await advanceTime(5000);
   radio.advertise('neighbour', name);
   expect([reports, link.connType, radio.links.size]).toEqual([[], 1, 0]);
   await connectBluetooth();
@@ -186,35 +186,35 @@ test('sends no commands to a silent module, and ignores it after 15 s', async ()
   const { link, sendCommand } = openLink();
   await connectBluetooth('mute', '');
   sendCommand('a');
-  await advance(14_000);
+  await advanceTime(14_000);
   expect([...radio.links]).toEqual(['mute']);
-  await advance(6000);
+  await advanceTime(6000);
   radio.advertise('mute', name);
-  await advance(600);
+  await advanceTime(600);
   expect([link.connType, [...radio.links], brokerCommands()]).toEqual([1, [], ['a']]);
   radio.advertise('near', name);
-  await advance(600);
+  await advanceTime(600);
   radio.sendNotification('near', status(1));
-  await advance(60_000);
+  await advanceTime(60_000);
   expect([link.connType, [...radio.links]]).toEqual([2, ['near']]);
 });
 
 test('asks once for the permission to scan, keeps using the broker if connecting fails, and waits for a late service', async () => {
   radio.works.scan = false;
   const { link } = openLink();
-  await advance(10_000);
+  await advanceTime(10_000);
   expect(radio.permissionRequestCount).toBe(1);
   for (const step of ['connect', 'discover'] as const) {
     Object.assign(radio.works, { scan: true, connect: true, discover: true, service: false, [step]: false });
-    await advance(5000);
+    await advanceTime(5000);
     await connectBluetooth();
     expect([link.connType, radio.links.size]).toEqual([1, 0]);
   }
   radio.works.discover = true;
-  await advance(8000);
+  await advanceTime(8000);
   expect([radio.links.size, radio.notifyingIds.size]).toEqual([1, 0]);
   radio.works.service = true;
-  await advance(1000);
+  await advanceTime(1000);
   expect(radio.notifyingIds.size).toBe(1);
 });
 
@@ -228,13 +228,13 @@ test.each([
   'a screen that closes %s leaves no scan, connection, subscription, socket or timer',
   async (_, msBeforeScanResult, msAfterScanResult) => {
     openLink();
-    await advance(msBeforeScanResult);
+    await advanceTime(msBeforeScanResult);
     if (msAfterScanResult) {
       radio.advertise('near', name);
-      await advance(msAfterScanResult);
+      await advanceTime(msAfterScanResult);
     }
     screen.unmount();
-    await advance(100);
+    await advanceTime(100);
     const { scanning, links, notifyingIds } = radio;
     expect([scanning, links.size, notifyingIds.size, radio.listeners(), network.sockets.size]).toEqual([
       false,
@@ -258,7 +258,7 @@ test('rolls back an optimistic update if the Bluetooth write fails', async () =>
   const state = { output: 'off' };
   const setOutput = async (output: string) => {
     showOptimistically(state, { output }, () => sendCommand(output));
-    await advance(0);
+    await advanceTime(0);
     return state.output;
   };
   expect(await setOutput('on')).toBe('on');

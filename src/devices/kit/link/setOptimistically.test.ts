@@ -5,6 +5,7 @@ import { userInput } from '../../../platform/input/userInput';
 import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { setLanguage } from '../../../shell/i18n';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { BrokerLink } from './BrokerLink';
@@ -48,7 +49,7 @@ test.each([
 
   Object.assign(broker, { isConnected: false, isReachable: false });
   tap();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect([state.output, sent]).toEqual([off, [1, 0, 1]]);
 
   // If the second of two commands is lost, the switch shows the value of the first.
@@ -56,7 +57,7 @@ test.each([
   tap();
   broker.isConnected = false;
   tap();
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   expect([state.output, sent]).toEqual([on, [1, 0, 1, 1]]);
   vi.advanceTimersByTime(3000);
   expect(state.output).toBe(off);
@@ -90,7 +91,7 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   expect([state.saw, sent]).toEqual([1, []]);
   broker.isConnected = true;
   acceptConnect();
-  await vi.advanceTimersByTimeAsync(2900);
+  await advanceTime(2900);
   expect([state.saw, sent]).toEqual([1, [1]]);
   vi.advanceTimersByTime(100);
   expect(state.saw).toBe(0);

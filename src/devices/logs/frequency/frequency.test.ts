@@ -4,6 +4,7 @@ import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { dialects } from './dialects';
 import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
 
@@ -21,7 +22,6 @@ beforeEach(() => {
 });
 afterEach(() => screen.unmount());
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 function openScreen(family: keyof typeof dialects = 'secondGeneration') {
   const params = { macAddress: mac, sheBeiBusinessId: 'd', productBusinessId: 'p' };
   screen = new UploadFrequency(mockNavigation<FrequencyParams>(params), dialects[family]);
@@ -121,7 +121,7 @@ test('the slider keeps the value that the user has set until the device replies,
 test('without the broker, loads credits and orders; after a reconnect, sends one query, and a change at most once', async () => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   openScreen();
-  await advanceTime();
+  await flushPromises();
   expect(backEnd.requestLines).toEqual([
     `POST ${countPath}?type=1&deviceBusinessId=d&productBusinessId=p`,
     'POST /api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
@@ -129,7 +129,7 @@ test('without the broker, loads credits and orders; after a reconnect, sends one
   const reconnect = async () => {
     broker.isReachable = true;
     mqttInit();
-    await advanceTime();
+    await flushPromises();
     return takeBrokerCalls(mac).map(step => /[rw]alilog|^\+/.exec(step)![0]);
   };
   expect(await reconnect()).toEqual(['+', 'ralilog']);
@@ -142,19 +142,19 @@ test('without the broker, loads credits and orders; after a reconnect, sends one
 
   Object.assign(broker, { isConnected: false, isReachable: false });
   screen.chooseUnit('M');
-  await advanceTime();
+  await flushPromises();
   expect((await reconnect()).filter(step => step !== '+')).toEqual([]);
 });
 
 test('shows the controls only with credits, and keeps the known number if a response has none', async () => {
   backEnd.answers[countPath] = { success: false, result: null };
   openScreen();
-  await advanceTime();
+  await flushPromises();
   const seen = [[screen.state.dangQianShengYuCiShu, screen.hasCredits]];
   for (const result of [0, 7, null, -20]) {
     backEnd.answers[countPath] = { result };
     emit('refGouMaiPinCi');
-    await advanceTime();
+    await flushPromises();
     seen.push([screen.state.dangQianShengYuCiShu, screen.hasCredits]);
   }
   expect(seen).toEqual([

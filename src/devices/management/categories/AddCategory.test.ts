@@ -3,13 +3,8 @@ import { expect, test } from 'vitest';
 import { alerts } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
-import {
-  mockCategories,
-  advanceTime,
-  userDevicePath,
-  signInExpired,
-  setUpManagementTests,
-} from '../../../testing/management';
+import { mockCategories, userDevicePath, signInExpired, setUpManagementTests } from '../../../testing/management';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { AddCategory } from './AddCategory';
 
@@ -31,7 +26,7 @@ test('creates a category with any name except an empty one', async () => {
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
   answers[userDevicePath('createUserDeviceClassify')] = {};
   void screen.tianJiaXinFenLei();
-  await advanceTime();
+  await flushPromises();
   expect(sentTexts('createUserDeviceClassify').at(-1)).toBe(String.raw`{name:" \"a\"\n"}`);
   screen.unmount();
   await advanceTime(5000);

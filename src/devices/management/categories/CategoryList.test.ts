@@ -5,13 +5,13 @@ import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
   homeCategory,
-  advanceTime,
   userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
+import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { CategoryList } from './CategoryList';
 
@@ -23,7 +23,7 @@ test('saves the order after dragging, even if the categories were reloaded meanw
   const screen = new CategoryList(navigation);
   const { state } = screen;
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   navigation.params.navigateCaoZuoPress?.();
   screen.saveOrder();
   expect([state.isCaoZuo, toasts.middle?.text]).toEqual([true, t('排序未发生变化')]);
@@ -35,7 +35,7 @@ test('saves the order after dragging, even if the categories were reloaded meanw
   await screen.getSheBeiFenLei();
   expect(state.sheBeiFenLeiData).toEqual([receivedCategory, homeCategory, shedCategory]);
   screen.saveOrder();
-  await advanceTime();
+  await flushPromises();
   expect(sentTexts('batchUpdateSort')).toEqual([
     '[{"businessId":"c3","sort":0},{"businessId":"c1","sort":1},{"businessId":"c2","sort":2}]',
   ]);
@@ -52,22 +52,22 @@ test('keeps the new order when the user leaves sort mode or the back end refuses
   const { sentTexts } = mockCategories({ [userDevicePath('batchUpdateSort')]: refusal });
   const screen = new CategoryList(mockNavigation());
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   const saveCountAndFirstName = () => [sentTexts('batchUpdateSort').length, screen.state.sheBeiFenLeiData[0]?.name];
   screen.navigateCaoZuoPress();
   screen.applyOrder([shedCategory, homeCategory, receivedCategory]);
   screen.navigateCaoZuoPress();
   screen.navigateCaoZuoPress();
   screen.saveOrder();
-  await advanceTime();
+  await flushPromises();
   expect([...saveCountAndFirstName(), toasts.middle?.text]).toEqual([1, 'Shed', 'No']);
   screen.navigateCaoZuoPress();
   screen.saveOrder();
-  await advanceTime();
+  await flushPromises();
   expect(saveCountAndFirstName()).toEqual([2, 'Shed']);
   screen.navigateCaoZuoPress();
   screen.cancelReordering();
-  await advanceTime();
+  await flushPromises();
   screen.navigateCaoZuoPress();
   screen.saveOrder();
   expect(saveCountAndFirstName()).toEqual([2, 'Home']);

@@ -5,10 +5,10 @@ import {
   mockCategories,
   homeCategory,
   devicesByCategory,
-  advanceTime,
   userDevicePath,
   setUpManagementTests,
 } from '../../../testing/management';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { MoveDevices } from '../sorting/MoveDevices';
 import { EditCategory } from './EditCategory';
 
@@ -24,7 +24,7 @@ test('renames a category, reloads its devices after moving some to it, and close
   const navigation = mockNavigation({ fenLeiData: homeCategory });
   const screen = new EditCategory(navigation);
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   screen.state.xiuGaiSheBeiFenLei = 'My "den"\\';
   await screen.xiuGaiFenLei();
   expect(sentTexts('updateUserDeviceClassify')).toEqual([String.raw`{businessId:"c1",name:"My \"den\"\\"}`]);
@@ -34,11 +34,11 @@ test('renames a category, reloads its devices after moving some to it, and close
   screen.openMoveScreen();
   const moveDevices = new MoveDevices(mockNavigation(navigation.openedRoutes[0]?.[1]));
   moveDevices.mount();
-  await advanceTime();
+  await flushPromises();
   moveDevices.selection.xuanZhongDevice('1', 'Pump');
   devicesByCategory.c1!.push({ businessId: '1', nickName: 'Pump' });
   await moveDevices.yiDongSheBei();
-  await advanceTime();
+  await flushPromises();
   devicesByCategory.c1!.pop();
   expect(sentTexts('updateUserDeviceClassifyIdBatch')).toEqual([
     '{deviceBusinessIds:["1"],userClassifyBusinessId:"c1"}',
@@ -56,7 +56,7 @@ test('renames a category, reloads its devices after moving some to it, and close
   await advanceTime(1);
   expect(navigation.closeCount).toBe(1);
   void screen.shanChuFenLei();
-  await advanceTime();
+  await flushPromises();
   screen.unmount();
   await advanceTime(5000);
   expect(navigation.closeCount).toBe(1);

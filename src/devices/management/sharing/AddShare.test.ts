@@ -6,11 +6,11 @@ import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
   delayNextAnswer,
-  advanceTime,
   userDevicePath,
   signInExpired,
   setUpManagementTests,
 } from '../../../testing/management';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { AddShare } from './AddShare';
 
@@ -36,7 +36,7 @@ test('shares a device with a phone number or an email address', async () => {
   answers[userDevicePath('createDeviceShare')] = {};
   void screen.xinZengFenXiangRen();
   state.phonePad = '138 0013 8002';
-  await advanceTime();
+  await flushPromises();
   expect([events.splice(0), navigation.closeCount]).toEqual([['getSheBeiFenXiangToRen'], 0]);
   Object.assign(state, { textQuHaoInputValue: '+1', phonePad: 'a"b@c.de' });
   delayNextAnswer('createDeviceShare', 100);

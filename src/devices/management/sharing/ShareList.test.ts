@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest';
 
 import { mockNavigation } from '../../../testing/mocks';
-import {
-  mockCategories,
-  advanceTime,
-  userDevicePath,
-  refusal,
-  setUpManagementTests,
-} from '../../../testing/management';
+import { mockCategories, userDevicePath, refusal, setUpManagementTests } from '../../../testing/management';
+import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ShareList } from './ShareList';
 
@@ -21,13 +16,13 @@ test('removes a share, and reloads the screens below when it closes', async () =
   });
   const screen = new ShareList(mockNavigation({ businessId: 'd1', nickName: 'Lamp' }));
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   screen.openRemoveShareDialog(shares[0]!);
   await screen.quXiaoFenXiang(screen.state.fenXiangRenBusinessId);
   expect([screen.state.fenXiangRen, toasts.middle?.text]).toEqual([shares, 'No']);
   answers[userDevicePath('deleteDeviceShare')] = () => ({ result: shares.pop() });
   await screen.quXiaoFenXiang('u1');
-  await advanceTime();
+  await flushPromises();
   expect(sentTexts('deleteDeviceShare').at(-1)).toBe('{businessId:"d1",userBusinessId:"u1"}');
   expect(screen.state.fenXiangRen).toEqual([]);
   screen.unmount();
@@ -39,7 +34,7 @@ test('does not show an empty list if there was no response, and can load it agai
   const screen = new ShareList(mockNavigation({ businessId: 'd1' }));
   screen.mount();
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: false });
-  await advanceTime();
+  await flushPromises();
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: true });
   answers[userDevicePath('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
   await screen.getSheBeiFenXiangToRen();

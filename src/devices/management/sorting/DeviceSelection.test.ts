@@ -6,13 +6,13 @@ import {
   homeCategory,
   devicesByCategory,
   delayNextAnswer,
-  advanceTime,
   userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
+import { advanceTime } from '../../../testing/time';
 import { ManageDevices } from './ManageDevices';
 
 setUpManagementTests();

@@ -4,13 +4,13 @@ import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
   homeCategory,
-  advanceTime,
   userDevicePath,
   receivedCategory,
   refusal,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
+import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ManageDevices } from './ManageDevices';
 
@@ -25,7 +25,7 @@ test('moves and deletes devices in the order of selection, and keeps the selecti
   const screen = new ManageDevices(mockNavigation());
   const { selection } = screen;
   screen.mount();
-  await advanceTime();
+  await flushPromises();
   for (const { businessId } of [homeCategory, shedCategory]) await selection.getSheBeiByClassiftId(businessId);
   selection.xuanZhongDevice('3', 'Fan');
   selection.xuanZhongDevice('20', 'Lamp');
@@ -43,7 +43,7 @@ test('moves and deletes devices in the order of selection, and keeps the selecti
   expect(selection.state.xuanZhongDeviceList.size).toBe(3);
   answers[userDevicePath('updateUserDeviceClassifyIdBatch')] = {};
   await moveSelected();
-  await advanceTime();
+  await flushPromises();
   const moveRequest = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
   expect(sentTexts('updateUserDeviceClassifyIdBatch')).toEqual([moveRequest, moveRequest]);
   expect(selection.state.xuanZhongDeviceList.size).toBe(0);
@@ -53,7 +53,7 @@ test('moves and deletes devices in the order of selection, and keeps the selecti
   screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
   void screen.newCategory.tianJiaXinFenLei();
   expect(screen.state.devicesToMove).toBeUndefined();
-  await advanceTime();
+  await flushPromises();
   expect([...screen.state.devicesToMove!.keys()]).toEqual(['20']);
 
   screen.state.devicesToDelete = selection.state.xuanZhongDeviceList;

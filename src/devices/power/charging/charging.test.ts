@@ -5,11 +5,11 @@ import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockConnectedRadio, mac, createSupplyStatus, replaceTime } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { SupplySubpageParams } from '../params';
 import { ChargingScreen, chargingModes, type Setting } from './ChargingScreen';
 
 const [smallModel, bigModel] = [24_576, 24_577];
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const takeCalls = () => takeBrokerCalls(mac).map(replaceTime);
 let broker: ReturnType<typeof mockBroker>;
 
@@ -285,10 +285,10 @@ test('after an interruption, shows the new record, and keeps what the user has c
 test('queries the record after a reconnect, and sends a save command after a reconnect even if the user has left', async () => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   const { page, reply, isOverlayShown } = openScreen('mppt');
-  await advanceTime();
+  await flushPromises();
   broker.isReachable = true;
   mqttInit();
-  await advanceTime();
+  await flushPromises();
   expect([isOverlayShown(), takeCalls()]).toEqual([true, ['+PROWT 0', expect.stringContaining('Rmppt')]]);
   reply([85, 1]);
 
@@ -300,7 +300,7 @@ test('queries the record after a reconnect, and sends a save command after a rec
   page.handleSave();
   page.unmount();
   expect(takeCalls()).toEqual([]);
-  await advanceTime();
+  await flushPromises();
   expect(takeCalls()[0]).toBe('APPWT 1 {"method":"Wmppt","param":[85,1],"time":T}');
 });
 
@@ -309,7 +309,7 @@ test('sends commands over Bluetooth if that was in use, and over the broker whil
   const { page, navigation, settings, save, isOverlayShown } = openScreen('battery', { connType: 2 });
   const notify = (text: string) => radio.sendNotification('id', text);
   const takeWrites = () => radio.writes.splice(0).map(([, text]) => replaceTime(text));
-  await advanceTime();
+  await flushPromises();
   notify('{"method":"pw_return","param":[]}');
   expect([isOverlayShown(), takeCalls()]).toEqual([true, ['+PROWT 0']]);
   notify('{"method":"bat","param":[800,1,1100,1]}');
@@ -324,10 +324,10 @@ test('sends commands over Bluetooth if that was in use, and over the broker whil
   // The screen below reconnects and subscribes.
   radio.links.add('id');
   BleModuleDianYuan.monitorMessages(() => {});
-  await advanceTime();
+  await flushPromises();
   notify('{"method":"pw_return","param":[]}');
   expect([save(), navigation.params.connType]).toEqual([[], 2]);
-  await advanceTime();
+  await flushPromises();
   expect(takeWrites()).toEqual([write, read]);
   notify('{"method":"bat","param":[800,1,1100,0]}');
   expect(navigation.closeCount).toBe(1);

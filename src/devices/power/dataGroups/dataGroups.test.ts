@@ -6,6 +6,7 @@ import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { mockConnectedRadio, mac, createSupplyStatus, openSupplyScreen } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { type DataGroupForm, supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
 import { formatGroupField, groupFieldUnit, groupFields, type EditableField } from '../../kit/dataGroups/groupRecord';
 import type { SupplySubpageParams } from '../params';
@@ -13,7 +14,6 @@ import { DataGroupEditor } from './DataGroupEditor';
 
 const [smallModel, bigModel] = [24_576, 24_577];
 const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const formValues = (form: DataGroupForm) => Object.values(form.state.draft.values);
 let broker: ReturnType<typeof mockBroker>;
 
@@ -58,7 +58,7 @@ function openEditor(generation: keyof typeof supplyGenerations, params: Partial<
         takeBrokerCalls(mac);
         reply(newGroup);
       }
-      await advanceTime();
+      await flushPromises();
       return takeBrokerCalls(mac).filter(step => step.includes('ground'));
     },
   };
@@ -384,7 +384,7 @@ test('shows no currents and units before the first status report', async () => {
   // The second status contains no model, so the known one still decides the scale.
   for (const model of [bigModel, 0]) {
     broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createSupplyStatus(model) }));
-    await advanceTime();
+    await flushPromises();
     expect(fields.map(formatField).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
   }
 });
@@ -392,10 +392,10 @@ test('shows no currents and units before the first status report', async () => {
 test('while disconnected, the first query waits, and a write is sent once or never, but the changes are kept', async () => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   const { form, reply } = openEditor('classic');
-  await advanceTime();
+  await flushPromises();
   broker.isReachable = true;
   mqttInit();
-  await advanceTime();
+  await flushPromises();
   expect(takeBrokerCalls(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
   reply(stored);
 
@@ -404,10 +404,10 @@ test('while disconnected, the first query waits, and a write is sent once or nev
   for (const reachable of [false, true]) {
     Object.assign(broker, { isConnected: false, isReachable: reachable });
     form.xiuGaiShuJuZu();
-    await advanceTime();
+    await flushPromises();
     broker.isReachable = true;
     mqttInit();
-    await advanceTime();
+    await flushPromises();
     if (reachable) reply(stored);
     await advanceTime(1000);
     if (reachable) reply(sent);
@@ -423,7 +423,7 @@ test('while disconnected, the first query waits, and a write is sent once or nev
 test('also receives replies over Bluetooth if that was in use, but sends only over the broker', async () => {
   const radio = mockConnectedRadio();
   const { form, reply, formatField } = openEditor('second', { connType: 2 });
-  await advanceTime();
+  await flushPromises();
   const replyOverBluetooth = (param: number[]) =>
     radio.sendNotification('id', JSON.stringify({ method: 'gp_return', param }));
   replyOverBluetooth(stored);

@@ -7,12 +7,12 @@ import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, openDeviceScreen, mockBroker, mockFiles, takeToast } from '../../../testing/mocks';
 import { mockLan } from '../../../testing/radios';
 import { mac, replaceTime } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { DeviceParams } from '../../record';
 import { AcMeter } from './AcMeter';
 import { createMeterCells } from './createMeterCells';
 import { liveReadings, totalReadings } from './meterRecord';
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const takeCalls = () => takeBrokerCalls(mac).map(step => replaceTime(step).replace(/"PORT": 5\d{4}/, '"PORT": P'));
 let broker: ReturnType<typeof mockBroker>;
 let network: ReturnType<typeof mockLan>;
@@ -27,7 +27,7 @@ beforeEach(async () => {
   takeToast();
   [broker, network] = [mockBroker(), mockLan()];
   meter = openDeviceScreen(AcMeter, { macAddress: mac, nickName: 'Mains' });
-  await advanceTime();
+  await flushPromises();
 });
 
 const defaultValues = [23_015, 4150, 90_725, 85, 5000, 128_450, 77_070, 1500, 1, 0, 1, 0, 0];
@@ -57,7 +57,7 @@ test('subscribes when the screen opens and after a reconnect, and cleans up when
 
   broker.isConnected = false;
   mqttInit();
-  await advanceTime();
+  await flushPromises();
   expect(takeCalls()).toContain('+PROWT 1');
 
   const reloaded = vi.fn();
@@ -117,7 +117,7 @@ test('a quick second tap switches back even if older reports arrive meanwhile, a
   deliverReport(report({ 8: 0 }));
   Object.assign(broker, { isConnected: false, isReachable: false });
   findCell('relay').onPress?.();
-  await advanceTime();
+  await flushPromises();
   expect(findCell('relay').text).toBe('OFF');
 });
 

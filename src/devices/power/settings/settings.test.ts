@@ -10,12 +10,12 @@ import { takeBrokerCalls, mockBackEnd, mockBroker, mockFiles, mockNavigation, ta
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { createRowTester } from '../../../testing/createRowTester';
 import { mac, createSupplyStatus, openSupplyScreen, replaceTime } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { SettingsPageParams } from '../params';
 import { pages } from './pages';
 import { type SupplySettingsLink, SupplySettings } from './SupplySettings';
 
 type Name = keyof typeof pages;
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const takeCalls = () => takeBrokerCalls(mac).map(replaceTime);
 const deliverReport = (topic: string, report: object) => broker.deliver(topic + mac, JSON.stringify(report));
 const confirmAlert = () => {
@@ -95,7 +95,7 @@ test.each<[Name, object | undefined, string, string]>([
   const { lines } = await openPage(name, params);
   broker.isReachable = true;
   mqttInit();
-  await advanceTime();
+  await flushPromises();
   expect([takeCalls().join(), lines().join('|')]).toEqual([first, rows]);
 });
 
@@ -218,7 +218,7 @@ test("sends a slider's value once after a reconnect, and queries the settings if
   takeCalls();
   broker.isConnected = false;
   tap('sleep', 5);
-  await advanceTime();
+  await flushPromises();
   const frontQuery = 'APPWT 1 {"method":"front","add":null,"time":T}';
   expect(takeCalls().join()).toBe(
     `${subpageTopics},${frontQuery},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`,
@@ -252,13 +252,13 @@ test.each<[Name, params: object, lastColumn: string]>([
     const folder = mockFiles();
     const { tap } = await openPage(name, params);
     tap('export');
-    await advanceTime();
+    await flushPromises();
     expect([...folder.saved.values()]).toEqual([
       `\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V),Current(A),Power(W),${last}\r\n`,
     ]);
     folder.isWritable = false;
     tap('export');
-    await advanceTime();
+    await flushPromises();
     expect(alerts[0]?.message).toBe('Export failed');
   },
 );
@@ -295,7 +295,7 @@ describe('firmware upgrades that run on the page', () => {
       Object.assign(broker, { isConnected: false, isReachable: reachable });
       tap('firmware');
       confirmAlert();
-      await advanceTime();
+      await flushPromises();
       expect([overlay.isShengJiVisable, alerts.length]).toEqual([false, Number(reachable)]);
     }
     confirmAlert();
@@ -343,7 +343,7 @@ describe("through the link of the supply's screen below", () => {
       deliver(JSON.stringify(frontReport(defaultFront)));
       deliver(status);
       page.unmount();
-      await advanceTime();
+      await flushPromises();
       deliver(status);
       expect([countCommandsByTransport(), line('zone'), countRows() - before]).toEqual([sent, 'Time zone=UTC+8', 2]);
     },
@@ -387,10 +387,10 @@ describe("through the link of the supply's screen below", () => {
     radio.sendNotification('id', status);
     tap('sleep', 5);
     page.unmount();
-    await advanceTime();
+    await flushPromises();
     expect([countCommandsByTransport(), radio.links.size]).toEqual([[0, 1, 0], 1]);
     supply.unmount();
-    await advanceTime();
+    await flushPromises();
     expect(radio.links.size).toBe(0);
   });
 

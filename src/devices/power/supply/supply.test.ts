@@ -9,6 +9,7 @@ import { settings } from '../../../shell/settings';
 import { takeBrokerCalls, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { replaceTime } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { SupplyParams } from '../params';
 import { cells, createReadingCells } from './cells';
 import { ClassicSupply } from './ClassicSupply';
@@ -25,7 +26,6 @@ const device = {
   productBusinessId: 'p1',
 };
 const now = new Date(2024, 2, 7, 9, 15, 5);
-const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 let broker: ReturnType<typeof mockBroker>;
 let radio: ReturnType<typeof mockBluetooth>;
@@ -88,7 +88,7 @@ const recordedVoltages = () => screen.recording.daoChuData.map(row => row[2]).jo
 
 test('classic: subscribes and queries when the screen opens and when its settings page closes', async () => {
   openSupply(ClassicSupply);
-  await advanceTime(0);
+  await flushPromises();
   const refresh = `PowerRefresh 1 {"method":"refresh", "MAC":"${mac}", "time":T}`;
   const openingMessages = [
     '+returnisonline 0',
@@ -117,7 +117,7 @@ test('classic: subscribes and queries when the screen opens and when its setting
       broker.isConnected = true;
     });
     emit('refDianYuanParam');
-    await advanceTime(0);
+    await flushPromises();
     expect([takeCalls(), isOverlayShown(), takeToast()]).toEqual([[...openingMessages, ...extra], true, toast]);
   }
 });
@@ -130,7 +130,7 @@ test.each([
   'second generation, parameters %j and record %j: uses the right bus address from opening to closing',
   async (params, record, addr, event, route, addValue) => {
     openSupply(SecondGenerationSupply, params, record);
-    await advanceTime(0);
+    await flushPromises();
     const find = `{"method":"find","add":${addr},"time":T}`;
     expect(takeCalls()).toEqual([
       '+PROWT 0',
@@ -179,7 +179,7 @@ test.each([
     );
     screen.unmount();
     listening.forEach(subscription => subscription.remove());
-    await advanceTime(0);
+    await flushPromises();
     expect([events, vi.getTimerCount(), radio.links.size, network.sockets.size]).toEqual([[event], 0, 0, 0]);
   },
 );
@@ -191,7 +191,7 @@ describe.each([
   const classic = generation === 'classic';
   beforeEach(async () => {
     openSupply<SupplyScreen>(Class);
-    await advanceTime(0);
+    await flushPromises();
     reportOnline();
     takeCalls();
   });
@@ -325,7 +325,7 @@ describe.each([
     Object.assign(broker, { isConnected: false, isReachable: false });
     tapCell('output');
     expect(getShownTexts()).toMatch(/^OFF/);
-    await advanceTime(0);
+    await flushPromises();
     expect(getShownTexts()).toMatch(/^ON/);
   });
 
@@ -362,7 +362,7 @@ describe.each([
     deliverStatus(statusArray({ 38: 19_200, 39: 2 }));
     Object.assign(broker, { isConnected: false, isReachable: false });
     screen.selectBaudRate(9600);
-    await advanceTime(0);
+    await flushPromises();
     expect(screen.state.boTeLv).toBe(19_200);
     Object.assign(broker, { isConnected: true, isReachable: true });
     takeCalls();
@@ -419,7 +419,7 @@ describe.each([
 test('classic: a slider keeps its position after the dialog was closed until another edit, and no toasts are shown while offline', async () => {
   openSupply(ClassicSupply);
   deliverStatus(statusArray());
-  await advanceTime(0);
+  await flushPromises();
   takeCalls();
   const confirmSlider = () => {
     tapCell('SLEEP');
@@ -449,7 +449,7 @@ test("second generation: a slave is reached at its master's LAN address if the b
 
 test('second generation: ignores bus settings from the LAN, and returns to the broker after a Modbus error', async () => {
   const second = openSupply(SecondGenerationSupply);
-  await advanceTime(0);
+  await flushPromises();
   reportLanAddress();
   network.deliver(report(statusArray({ 32: 24_577 })));
   expect(second.state.boTeLv).toBeUndefined();
@@ -477,7 +477,7 @@ test('second generation: shows over every transport whether the supply runs a pr
     return supply.tiles.find(({ id }) => id === 'ai')?.isAnimated;
   };
   expect([showsProgram('broker', 3), showsProgram('broker', 0)]).toEqual([true, false]);
-  await advanceTime(0);
+  await flushPromises();
   reportLanAddress();
   network.deliver(report(statusArray()));
   // The program screens use the broker meanwhile.
@@ -514,7 +514,7 @@ test('second generation: the baud rate and the address wait for the broker, even
   for (const reachable of [false, true]) {
     Object.assign(broker, { isConnected: false, isReachable: reachable });
     screen.selectBaudRate(reachable ? 4800 : 2400);
-    await advanceTime(0);
+    await flushPromises();
   }
   expect(radio.writes.slice(4).map(([, text]) => /"\w+","param":\d+/.exec(text)?.[0])).toEqual([
     '"BaudRate","param":4800',
@@ -524,7 +524,7 @@ test('second generation: the baud rate and the address wait for the broker, even
 
 test("behind a master: ignores the status of other slaves, and uses the slave's new address after a change", async () => {
   openSupply(SecondGenerationSupply, { addr: 2 });
-  await advanceTime(0);
+  await flushPromises();
   takeCalls();
   const big = { 13: 800, 32: 24_577 };
   deliverStatus(statusArray({ 39: 7 }));

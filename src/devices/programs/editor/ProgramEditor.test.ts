@@ -28,6 +28,7 @@ import {
   takeWrittenRecord,
 } from '../../../testing/programs';
 import { createDeviceReport } from '../../../testing/regulator';
+import { advanceTime } from '../../../testing/time';
 import { type KindName, kinds } from '../kinds/kinds';
 import type { NumberFieldName } from '../kinds/program';
 import type { ProgramEditor } from './ProgramEditor';
@@ -355,7 +356,7 @@ describe('a new program', () => {
     const editor = saveNewTimer();
     Object.assign(mocks.broker, { isConnected: false, isReachable: false });
     reportTimers(1);
-    await vi.advanceTimersByTimeAsync(1000);
+    await advanceTime(1000);
     expect([alerts[0]?.message, editor.navigation.closeCount]).toEqual([expect.stringContaining('Failed to send'), 0]);
   });
 

@@ -15,6 +15,7 @@ import {
   setUpProgramTests,
 } from '../../../testing/programs';
 import { mockConnectedRadio } from '../../../testing/supply';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { AIScreen } from './AIScreen';
 import { regulatorFamily, supplyFamily } from '../deviceFamily';
 
@@ -44,7 +45,7 @@ test('the home screen notices that the device is offline, and queries the runnin
 test('the home screen queries the running program again if the device was also disconnected from Bluetooth', async () => {
   const radio = mockConnectedRadio();
   const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2, isOnlineAtBroker: false });
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   sendReply('AiStatus', 2, 'Burn-in', 0, 5, 0);
   radio.disconnect('id');
   vi.advanceTimersByTime(2999);
@@ -54,10 +55,10 @@ test('the home screen queries the running program again if the device was also d
   // The screen below reconnects and subscribes.
   radio.links.add('id');
   BleModuleDianYuan.monitorMessages(() => {});
-  await vi.advanceTimersByTimeAsync(0);
+  await flushPromises();
   radio.sendNotification('id', '{"method":"pw_return","param":[]}');
   radio.writes.length = 0;
-  await vi.advanceTimersByTimeAsync(10_000);
+  await advanceTime(10_000);
   expect([home.isOnline, radio.writes.join()]).toEqual([true, expect.stringMatching(/rAiTotal.*AiStatus/)]);
 });
 

@@ -7,7 +7,8 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { mockBroker, takeToast } from '../../../testing/mocks';
 import { mockBluetooth } from '../../../testing/radios';
-import { advanceTime, signInExpired, registrationPath, setUpProvisioningTest } from '../../../testing/provisioning';
+import { signInExpired, registrationPath, setUpProvisioningTest } from '../../../testing/provisioning';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { BluetoothSetup } from './BluetoothSetup';
 import { BluetoothScan } from './BluetoothScan';
 
@@ -68,14 +69,14 @@ describe('the Bluetooth search', () => {
     radio.sendNotification('velm-1', '{"method":"wificfg","recv":0}');
     radio.setState('PoweredOff');
     radio.setState('PoweredOn');
-    await advanceTime();
+    await flushPromises();
     expect([globals.LanYaPeiDui, radio.scanning]).toEqual([0, false]);
 
     navigation.setCovered(false);
     emit('disconnectMvlBle');
     radio.setState('PoweredOff');
     radio.setState('PoweredOn');
-    await advanceTime();
+    await flushPromises();
     expect([radio.links.size, scan.state.isConnected, radio.scanning, listedIds()]).toEqual([
       0,
       false,
@@ -91,7 +92,7 @@ describe('the Bluetooth search', () => {
     const { screen } = await mocks.open(BluetoothScan);
     expect([screen.phoneSettingsPrompt.state.scanTiShi, radio.scanning]).toEqual([t('请先打开蓝牙'), false]);
     radio.setState('PoweredOn');
-    await advanceTime();
+    await flushPromises();
     expect(radio.scanning).toBe(true);
   });
 
@@ -204,10 +205,10 @@ describe('the Bluetooth setup', () => {
     expect([progressMarks(), radio.writes.length]).toEqual(['SSS', 4]);
     // After going back to the Wi-Fi form, the user can continue again, so the module stays connected.
     screen.unmount();
-    await advanceTime();
+    await flushPromises();
     expect(radio.links.size).toBe(1);
     scan.unmount();
-    await advanceTime();
+    await flushPromises();
     expect(radio.links.size).toBe(0);
   });
 

@@ -12,11 +12,11 @@ import { takeToast } from '../../../testing/mocks';
 import {
   alertMessages,
   categories,
-  advanceTime,
   signInExpired,
   registrationPath,
   setUpProvisioningTest,
 } from '../../../testing/provisioning';
+import { advanceTime } from '../../../testing/time';
 import { FinishAdding } from './FinishAdding';
 import { androidFlow, countdownSeconds, HotspotSetup, iphoneFlow } from './HotspotSetup';
 

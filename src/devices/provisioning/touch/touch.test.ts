@@ -8,11 +8,11 @@ import { takeToast } from '../../../testing/mocks';
 import {
   alertMessages,
   categories,
-  advanceTime,
   signInExpired,
   registrationPath,
   setUpProvisioningTest,
 } from '../../../testing/provisioning';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { ConnectStep } from './ConnectStep';
 import { crc8, encodeTouchMessage } from './touchEncoding';
 
@@ -57,7 +57,7 @@ async function openAndStart(params = {}, prepare?: (mocks: ReturnType<typeof set
   // The user taps twice.
   void opened.screen.start();
   void opened.screen.start();
-  await advanceTime();
+  await flushPromises();
   return { ...mocks, ...opened, socket };
 }
 

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { advanceTime, samples, setUpGeneratorTests } from '../../../testing/generator';
+import { samples, setUpGeneratorTests } from '../../../testing/generator';
 import { leaveAppFor } from '../../../testing/leaveApp';
+import { flushPromises } from '../../../testing/time';
 import { dual, type GeneratorKind, single } from '../generatorKinds';
 
 const { mocks, sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
@@ -76,7 +77,7 @@ test.each([
     mocks.broker.isConnected = false;
     if (tapsBeforeReconnect) page.setAnalogControl(1);
     else mqttInit();
-    await advanceTime(0);
+    await flushPromises();
     takeOutcome();
     reportDuty(900);
     const ownCommand = 'CH1-SETTING [0,1,3,150,1,900,1,50]';

@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { takeBrokerCalls, takeToast } from '../../../testing/mocks';
 import { createRowTester } from '../../../testing/createRowTester';
 import { dual } from '../generatorKinds';
-import { mac, advanceTime, setUpGeneratorTests } from '../../../testing/generator';
+import { mac, setUpGeneratorTests } from '../../../testing/generator';
+import { advanceTime } from '../../../testing/time';
 
 const { mocks, sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
 const setting = [1201, 109, 0, 1, 0, 4, 1, 0, 600];

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import {
-  advanceTime,
   childDevice,
   commandText,
   mocks,
@@ -14,6 +13,7 @@ import {
   takeCommands,
   setUpRegulatorTests,
 } from '../../../testing/regulator';
+import { advanceTime } from '../../../testing/time';
 
 setUpRegulatorTests();
 

@@ -10,13 +10,13 @@ import {
   enterValue,
   openPanel,
   mac,
-  advanceTime,
   programStatus,
   createDeviceReport,
   sendReport,
   takeCommands,
   setUpRegulatorTests,
 } from '../../../testing/regulator';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { ListName } from '../status';
 import type { Panel } from './Panel';
 import type { ValueName } from './valueDefinitions';
@@ -105,10 +105,10 @@ test.each([
     const commands = () => takeCommands().filter(step => /stemp|btemp/.test(step));
     Object.assign(mocks.broker, { isConnected: false, isReachable: false });
     enterValue('second', '3')(panel);
-    await advanceTime();
+    await flushPromises();
     mocks.broker.isReachable = true;
     enterValue('first', '25.0')(panel);
-    await advanceTime();
+    await flushPromises();
     emit('mqttChongLian');
     expect(commands()).toEqual([commandText('stemp', param)]);
   },
@@ -224,7 +224,7 @@ test.each<[ListName, string, object, number, number]>([
   ] as const) {
     const { screen, panel } = openPanel[host]({ power: 0 });
     sendReport({ method: 'rAiTotal', param: [1, 2, 3, 4, 5, 6].map(n => [n, 20]) });
-    await advanceTime();
+    await flushPromises();
     panel.openList(list);
     const count = { current, total: host === 'card' && 'isOFF' in more ? 10 : 20 };
     expect(screen.navigation.openedRoutes).toEqual([

@@ -12,6 +12,7 @@ import {
   takeToast,
 } from '../../../testing/mocks';
 import { createRowTester } from '../../../testing/createRowTester';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { SettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
 import { MultiChannelController } from '../multi/MultiChannelController';
@@ -31,7 +32,6 @@ beforeEach(() => {
   [broker, backEnd] = [mockBroker(), mockBackEnd({ '/api/user/getSysConfig': { result: null } })];
 });
 
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const sendReport = (report: object) => broker.deliver(`PROWT${mac}`, JSON.stringify(report));
 const takeCommands = () => takeBrokerCalls(mac);
 const command = (method: string, param: string) => `APPWT 1 {"method":"${method}","param":${param},"time":${time}}`;
@@ -116,7 +116,7 @@ describe('the settings page', () => {
       page.state.nowUpdateSheBeiNickName = name;
       void page.xiuGaiTongDaoNickName();
       if (name === 'Late') page.unmount();
-      await advanceTime();
+      await flushPromises();
       if (page.isOpen && page.state.nowUpdateTongDao) namesInDialog.push(page.state.nowUpdateSheBeiNickName);
     }
     expect(namesInDialog).toEqual(['Refused']);

@@ -10,7 +10,6 @@ import {
   openPanel,
   mac,
   openSingle,
-  advanceTime,
   programStatus,
   createDeviceReport,
   sendReport,
@@ -18,6 +17,7 @@ import {
   setUpRegulatorTests,
   time,
 } from '../../../testing/regulator';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { Regulator, type RegulatorParams } from './Regulator';
 
 setUpRegulatorTests();
@@ -122,7 +122,7 @@ test('shows the typed offset instead of the reported one until the user confirms
 test('shows the status from datagrams, but only a report from the broker hides the overlay and updates inching and offset', async () => {
   const screen = openSingle();
   const { panel, busy, offset } = screen;
-  await advanceTime();
+  await flushPromises();
   const shownState = () => [
     panel.status.reading,
     panel.programTime.text,
@@ -157,7 +157,7 @@ test('keeps the default counts until all six are reported, and opens loops and i
   mocks.backEnd.answers['/api/device/getAllDingShi'] = () => undefined;
   const { screen, panel } = openPanel.single();
   sendReport({ method: 'rAiTotal', param: [1, 2, 3, 4, 5].map(n => [n, 20]) });
-  await advanceTime();
+  await flushPromises();
   for (const list of ['loops', 'intervals', 'curves', 'timers'] as const) panel.openList(list);
   expect(takeToast()).toBe('Failed to get circular information ');
   expect(screen.navigation.openedRoutes).toMatchObject(
@@ -166,7 +166,7 @@ test('keeps the default counts until all six are reported, and opens loops and i
   expect(mocks.backEnd.requests.map(({ text }) => text)).toEqual(['{userDeviceBusinessId:"b1",type:"3",fenLu:1}']);
   mocks.backEnd.answers['/api/device/getAllDingShi'] = { result: [] };
   emit('refSheBeiXunHuan');
-  await advanceTime();
+  await flushPromises();
   panel.openList('loops');
   expect(screen.navigation.openedRoutes).toHaveLength(3);
 });

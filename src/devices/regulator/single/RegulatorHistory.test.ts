@@ -6,6 +6,7 @@ import { emit } from '../../../shell/events';
 import { wenDuData01Storage } from '../../../shell/storage';
 import { TemperatureLogDb } from '../../../shell/temperatureLog';
 import { type BackEndRequest, openScreen, mockBackEnd } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import type { DeviceRecord } from '../../record';
 import { RegulatorHistory } from './RegulatorHistory';
 
@@ -13,7 +14,6 @@ const now = new Date(2024, 2, 7, 9, 5).getTime() / 1000;
 const key = 'wenDuDataCheckK8002b1';
 /** Creates an entry whose value is its age in hours. */
 const createLogEntry = (hours: number) => ({ __time__: now - hours * 3600, wd: String(hours) });
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 let storedValues: number[];
 beforeEach(async () => {
@@ -95,7 +95,7 @@ test('a chip limits the chart until the slider moves, and is still selected the 
     const { length } = first.requests;
     emit('mqttChongLian');
     await vi.waitFor(() => expect(first.requests.length).toBe(length + 2));
-    await advanceTime();
+    await flushPromises();
     return first.chartValues();
   };
   expect(await loadAgain()).toEqual([104, 86, 36]);

@@ -6,6 +6,7 @@ import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { DelayEditor } from './DelayEditor';
@@ -71,7 +72,6 @@ function openScreen<S extends Pick<Screen, 'mount' | 'unmount'>, Row extends unk
   openedScreens.push(screen);
   return { screen, navigation };
 }
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const getRequestTexts = (path: string) =>
   backEnd.requests.filter(request => request.path === path).map(({ text }) => text);
 
@@ -130,7 +130,7 @@ describe('the lists of timers and delays', () => {
         result: [null, 'x', { ...timer, type: 2, state: 0, zhiXingCommandBusinessid: 'c1' }],
       };
       const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M', fenLu }, kind);
-      await advanceTime();
+      await flushPromises();
       expect(broker.subscribed).toEqual([['returntimerstateM', 0]]);
       expect(screen.state.dingShiList).toHaveLength(1);
       await screen.updateState(screen.state.dingShiList![0]!);
@@ -167,13 +167,13 @@ test.each([
   const timer = { businessId: 'r1', type: '0', zhiXingCommandBusinessid: 'on', zhiXingTime, zhiXingWanCheng: hasRun };
   backEnd.answers[listPath] = { result: [{ ...timer, state: '1' }] };
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
-  await advanceTime();
+  await flushPromises();
   // Another phone has changed the command meanwhile.
   backEnd.answers[listPath] = { result: [{ ...timer, state: '1', zhiXingCommandBusinessid: 'off' }] };
   void screen.updateState(screen.state.dingShiList![0]!);
   // The user leaves the list at once.
   screen.unmount();
-  await advanceTime();
+  await flushPromises();
   expect(getRequestTexts(updatePath)).toEqual(
     savedRuns.map(
       run =>
@@ -198,7 +198,7 @@ test.each([
   const delay = { businessId: 'r1', type: '2', state: '1', zhiXingCommandBusinessid: 'on', yanShiFenZhong: '05' };
   backEnd.answers[listPath] = { result: [{ ...delay, ...fields, zhiXingTime }] };
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.delay);
-  await advanceTime();
+  await flushPromises();
   await screen.updateState(screen.state.dingShiList![0]!);
   const update = `{businessId:"r1",type:"2",zhiXingCommandBusinessid:"on",yanShiTian:"0",yanShiXiaoShi:"0",${minutes},kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 ${end}",userDeviceBusinessId:"d1"}`;
   expect(getRequestTexts(updatePath)).toEqual(end ? [update] : []);
@@ -212,13 +212,13 @@ test.each([
   const delay = { businessId: 'r1', type: '2', state, zhiXingTime: 1 };
   backEnd.answers[listPath] = { result: [delay] };
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.delay);
-  await advanceTime();
+  await flushPromises();
   backEnd.answers[lostPath] = () => {
     backEnd.answers[listPath] = { result: [{ ...delay, state: 'new' }] };
     return undefined;
   };
   await screen.updateState(screen.state.dingShiList![0]!);
-  await advanceTime();
+  await flushPromises();
   expect(screen.state.dingShiList?.[0]?.state).toBe('new');
 });
 
@@ -228,7 +228,7 @@ test.each(failures)(
     const record = { businessId: 'r1', type: '0', state: '0', zhiXingTime: 1 };
     backEnd.answers[listPath] = { result: [record] };
     const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
-    await advanceTime();
+    await flushPromises();
     const changeRecord = (state: string) => () => screen.updateState(parseDingShiRecord({ ...record, state })!);
     const deleteRecord = () => {
       screen.state.recordToDelete = screen.state.dingShiList![0]!;
@@ -243,7 +243,7 @@ test.each(failures)(
       Object.assign(backEnd.answers, { [path]: answer });
       toasts.middle = undefined;
       await change();
-      await advanceTime();
+      await flushPromises();
       expect([toasts.middle, backEnd.requests.at(-1)?.path]).toMatchObject([{ text: message }, listPath]);
     }
     expect(getRequestTexts(`${updatePath}State`)).toHaveLength(1);
@@ -291,7 +291,7 @@ describe('all editors', () => {
         result: [null, ...[1, '5', '3', 0, 2].map(code => ({ businessId: 'c', code }))],
       };
       const { screen } = openScreen(TimerEditor, { productClassifyBusinessId, fenLu });
-      await advanceTime();
+      await flushPromises();
       expect(getRequestTexts(commandsPath)).toEqual(['{businessId:"d1"}']);
       expect(screen.commands.commandList?.map(({ code }) => code).join('')).toBe(codes);
     },
@@ -305,7 +305,7 @@ describe('all editors', () => {
   ])('asks for each command that the user has not chosen for %s', async (_, open, commandFields) => {
     const { screen, navigation } = open();
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
-    await advanceTime();
+    await flushPromises();
     for (const field of commandFields) {
       toasts.middle = undefined;
       await save();
@@ -320,7 +320,7 @@ describe('all editors', () => {
   test('does not save a timer without a command while the commands could not be loaded', async () => {
     Object.assign(backEnd.answers, { [commandsPath]: undefined });
     const { screen } = openScreen(TimerEditor, { zhiXingCommandBusinessid: '' });
-    await advanceTime();
+    await flushPromises();
     await screen.saveDingShi();
     expect([screen.commands.hasLoadingFailed, toasts.middle?.text, getRequestTexts(createPath)]).toEqual([
       true,
@@ -345,7 +345,7 @@ describe('all editors', () => {
     async (names, open) => {
       const openEditor = async () => {
         const { screen, navigation } = open();
-        await advanceTime();
+        await flushPromises();
         events = [];
         return {
           screen,
@@ -367,7 +367,7 @@ describe('all editors', () => {
         void save();
         screen.unmount();
         events = [];
-        await advanceTime();
+        await flushPromises();
         expect([takeToast(), events.join(' '), navigation.closeCount]).toEqual([undefined, names, 0]);
       }
     },
@@ -377,7 +377,7 @@ describe('all editors', () => {
 describe('the timer editor', () => {
   test('creates a timer with a date and time, and requires a weekday for a weekly timer', async () => {
     const { screen, navigation } = openScreen(TimerEditor, { fenLu: 2 });
-    await advanceTime();
+    await flushPromises();
     screen.openPicker();
     screen.onDateTimePicked(new Date(2024, 3, 30, 9, 9));
     expect(screen.state.picker).toBe('time');
@@ -428,7 +428,7 @@ describe('the timer editor', () => {
     'a timer that runs once at a time %s is saved for the next moment at which this time comes',
     async (_, time, run) => {
       const { screen } = openScreen(TimerEditor);
-      await advanceTime();
+      await flushPromises();
       const chosenTime = new Date(time);
       screen.openPicker();
       screen.onDateTimePicked(chosenTime);
@@ -442,7 +442,7 @@ describe('the timer editor', () => {
   test('the picker opens on the time that the page shows, and stays open for a day that is over', async () => {
     const zhiXingTime = +new Date(2024, 0, 30, 9, 15);
     const { screen } = openScreen(TimerEditor, { ...parseDingShiRecord({ businessId: 'r1', type: '0', zhiXingTime }) });
-    await advanceTime();
+    await flushPromises();
     expect(screen.shownTime).toEqual(new Date(2024, 1, 1, 9, 15));
     screen.openPicker();
     screen.onDateTimePicked(new Date(2024, 0, 30, 23, 59));
@@ -470,7 +470,7 @@ describe('the timer editor', () => {
     'the next Save changes the new timer instead of creating a second one if the response %s',
     async (_, ms, answer) => {
       const { screen } = openScreen(TimerEditor);
-      await advanceTime();
+      await flushPromises();
       const stored: object[] = [{ businessId: 'other', type: 0, xingQi: '10000000', zhiXingCommandBusinessid: 'c0' }];
       backEnd.answers[listPath] = { result: stored };
       backEnd.answers[createPath] = async () => {
@@ -495,7 +495,7 @@ describe('the timer editor', () => {
   test('merges the changes into the stored timer, and saves nothing if that can not be loaded', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, zhiXingCommandBusinessid: 'c0' };
     const { screen, navigation } = openScreen(TimerEditor, parseDingShiRecord(stored));
-    await advanceTime();
+    await flushPromises();
     Object.assign(backEnd.answers, { [listPath]: undefined });
     screen.changeXingQi(1);
     await screen.saveDingShi();
@@ -527,7 +527,7 @@ describe('the timer editor', () => {
   test('a correction during a slow save is not lost, even after several corrections', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000', zhiXingCommandBusinessid: 'c0' };
     const { screen } = openScreen(TimerEditor, parseDingShiRecord(stored));
-    await advanceTime();
+    await flushPromises();
     const getSavedWeekdays = () => getRequestTexts(updatePath).map(sent => sent?.match(/[01]{8}/)?.[0]);
     const answerDelays = [3000, 9000, 0];
     backEnd.answers[listPath] = () => ({ result: [{ ...stored, xingQi: getSavedWeekdays().at(-1) ?? stored.xingQi }] });
@@ -544,7 +544,7 @@ describe('the timer editor', () => {
 
   test('closes when the list shows the new timer, but stays open if the user has closed the overlay', async () => {
     const { screen: list } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
-    await advanceTime();
+    await flushPromises();
     backEnd.answers[listPath] = () =>
       new Promise(resolve => setTimeout(resolve, 500, { result: [{ businessId: 'new' }] }));
     const [first, second] = [openScreen(TimerEditor), openScreen(TimerEditor)];
@@ -599,7 +599,7 @@ describe('the delay editor', () => {
   test('always sends the duration together with the times, although another phone has changed the times', async () => {
     const stored = { businessId: 'r1', type: 2, yanShiFenZhong: '30', zhiXingCommandBusinessid: 'c0' };
     const { screen } = openScreen(DelayEditor, parseDingShiRecord(stored));
-    await advanceTime();
+    await flushPromises();
     backEnd.answers[listPath] = { result: [{ ...stored, kaiShiTime: 0, zhiXingTime: 0 }] };
     await screen.saveDingShi();
     await screen.saveDingShi();
@@ -635,7 +635,7 @@ describe('the loop editor', () => {
     const { screen: device, navigation } = openScreen(class extends Screen {});
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
     schedules.load();
-    await advanceTime();
+    await flushPromises();
 
     backEnd.answers[createPath] = async () => {
       await new Promise(resolve => setTimeout(resolve, 3000));
@@ -644,7 +644,7 @@ describe('the loop editor', () => {
       return answer;
     };
     const { screen } = openScreen(LoopEditor);
-    await advanceTime();
+    await flushPromises();
     Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
     void screen.saveXunHuan();
     screen.unmount();
@@ -654,7 +654,7 @@ describe('the loop editor', () => {
     expect(toasts.middle?.text).toBe(lostReads ? 'Failed to get circular information ' : undefined);
     lost = 0;
     if (lostReads) void schedules.openLoop();
-    await advanceTime();
+    await flushPromises();
     expect(navigation.openedRoutes).toEqual([
       ['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }],
     ]);
@@ -668,7 +668,7 @@ describe('the loop editor', () => {
     'does not save or delete a loop if loading the existing one fails with %j, and says why',
     async (answer, message) => {
       const { screen } = openScreen(LoopEditor);
-      await advanceTime();
+      await flushPromises();
       Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
       Object.assign(backEnd.answers, { [listPath]: answer });
       for (const change of [() => screen.saveXunHuan(), () => screen.deleteXunHuan()]) {
@@ -682,7 +682,7 @@ describe('the loop editor', () => {
   test('a loop that another phone has switched off stays off, unless the user has touched the switch', async () => {
     const loop = { businessId: 'l1', state: '0', zhouQiShiChang: '1|0', kaiShiZhiXingCommandid: 'on' };
     const { screen } = openScreen(LoopEditor, { xunHuanInfo: loop });
-    await advanceTime();
+    await flushPromises();
     backEnd.answers[listPath] = { result: [{ ...loop, state: '1' }] };
     const save = async () => {
       await screen.saveXunHuan();
@@ -728,7 +728,7 @@ describe('the loop editor', () => {
     backEnd.answers[listPath] = () => ({ result: loops });
     backEnd.answers[createPath] = () => new Promise(resolve => setTimeout(resolve, answerAfter, successAnswer));
     const { screen } = openScreen(LoopEditor);
-    await advanceTime();
+    await flushPromises();
     Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
     void screen.saveXunHuan();
     screen.unmount();
@@ -750,7 +750,7 @@ describe('the loop editor', () => {
     const loops: object[] = [];
     backEnd.answers[listPath] = { result: loops };
     const { screen, navigation } = openScreen(LoopEditor, { fenLu: '1' });
-    await advanceTime();
+    await flushPromises();
     const { state } = screen;
     const choose = (span: 'zhouQi' | 'suiHou', number: number) => {
       state.editedNumber = [span, 'minutes'];

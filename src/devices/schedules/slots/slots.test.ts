@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './slotKinds';
 import { parseSlots, type ScheduleParams } from './slot';
@@ -125,7 +126,7 @@ describe('the list', () => {
     takeSentTexts();
     broker.isConnected = false;
     screen.updateState(screen.state.list![0]!);
-    await vi.advanceTimersByTimeAsync(0);
+    await flushPromises();
     const addtemp = `{"method":"addtemp","alarm":[2,${storedTime},1,300,250,255,0,"more"],"time":${now}}`;
     expect(takeSentTexts()).toEqual([addtemp, findtemp]);
     expect([screen.state.list![0]!.enabled, screen.busy.state.kaiGuanZheZhao]).toEqual([true, true]);

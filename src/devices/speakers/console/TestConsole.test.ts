@@ -3,9 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { alertMessages, advanceTime } from '../../../testing/provisioning';
+import { alertMessages } from '../../../testing/provisioning';
 import { openScreen } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { commands } from '../frames/outgoing';
 import { TestConsole } from './TestConsole';
 
@@ -23,7 +24,7 @@ test('shows a hint after searches without results until it is answered, and keep
   answerAlert(alerts[0]!.buttons[0]);
   for (const names of [[''], ['A', 'A'], ['B', 'A']]) {
     screen.scan();
-    await advanceTime();
+    await flushPromises();
     for (const name of names) radio.advertise(`id ${name}`, name);
     await advanceTime(10_000);
   }
@@ -35,7 +36,7 @@ test('shows alerts if the location permission is refused and if the search fails
   vi.mocked(permissions.request).mockResolvedValue(['denied']);
   radio.works.scan = false;
   const screen = openScreen(TestConsole, {});
-  await advanceTime();
+  await flushPromises();
   screen.scan();
   await advanceTime(20_000);
   expect(alertMessages()).toEqual([
@@ -74,7 +75,7 @@ test('the Wi-Fi test sends the network once per connection, and treats the code 
   expect(loggedText()).not.toContain('cret');
   alerts.clear();
   screen.unmount();
-  await advanceTime();
+  await flushPromises();
   expect(findLeftovers()).toEqual([]);
 });
 

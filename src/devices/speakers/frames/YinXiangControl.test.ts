@@ -4,10 +4,11 @@ import { answerAlert, alerts } from '../../../shell/alerts';
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import { addListener } from '../../../shell/events';
 import { userBlueDevicesStorageDB } from '../../../shell/storage';
-import { alertMessages, advanceTime } from '../../../testing/provisioning';
+import { alertMessages } from '../../../testing/provisioning';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import { leaveAppFor } from '../../../testing/leaveApp';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { saveBlueDevice, loadStoredSpeakers } from '../../kit/phone/storedSpeakers';
 import { commands, frames, newerCommands, randomNum, tokenV } from './outgoing';
 import { YinXiangControl } from './YinXiangControl';
@@ -87,7 +88,7 @@ describe('connecting', () => {
     await saveBlueDevice('B', 'Bath');
     const { notify } = await openConnectedSpeaker();
     const findNames = async () => {
-      await advanceTime();
+      await flushPromises();
       return (await loadStoredSpeakers())!.map(({ nickName }) => nickName);
     };
     const sendName = (confirmation: string) => notify(`7E 10 20 44 65 6E${zeroBytes(7)} ${confirmation} 00 00`);

@@ -2,9 +2,10 @@ import { describe, expect, test, vi } from 'vitest';
 
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { userBlueDevicesStorageDB } from '../../../shell/storage';
-import { alertMessages, advanceTime } from '../../../testing/provisioning';
+import { alertMessages } from '../../../testing/provisioning';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { loadStoredSpeakers } from '../../kit/phone/storedSpeakers';
 import { JSON_NOTIFY_UUID_ALT, JsonCmd } from './messages';
 import { YinXiangJsonControl } from './YinXiangJsonControl';
@@ -110,7 +111,7 @@ describe('messages', () => {
     await userBlueDevicesStorageDB.remove({ key: 'localBlueDevice' });
     const { screen, notify } = await openConnectedSpeaker();
     const findStored = async () => {
-      await advanceTime();
+      await flushPromises();
       return loadStoredSpeakers();
     };
     expect(await findStored()).toEqual([]);

@@ -3,9 +3,9 @@ import { expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { alerts } from '../../../shell/alerts';
 import { BluetoothManager } from '../../../shell/links/BleModule';
-import { advanceTime } from '../../../testing/provisioning';
 import { openScreen } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { YinXiangSearch } from './YinXiangSearch';
 
 test('opens the screen of a stored speaker without a search or a permission request', async () => {
@@ -85,6 +85,6 @@ test.each([
   const screen = openScreen(YinXiangSearch, {});
   if (after) await advanceTime(after);
   screen.unmount();
-  await advanceTime();
+  await flushPromises();
   expect(findLeftovers()).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { TemperatureLogDb } from '../../../shell/temperatureLog';
 import { takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, openDeviceScreen } from '../../../testing/mocks';
 import { mockLan } from '../../../testing/radios';
+import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import type { DeviceParams } from '../../record';
 import type { Fields } from '../controls/Fields';
@@ -44,7 +45,6 @@ beforeEach(() => {
 });
 
 const deliver = (verb: string, text: string) => broker.deliver(verb + mac, text);
-const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 const open = <S extends Screen<DeviceParams>>(Class: Class<S>) =>
   openDeviceScreen(Class, { macAddress: mac, productBusinessId: 'p1', productClassifyBusinessId: 'class' });
@@ -106,7 +106,7 @@ describe.each([
     expect(takeBrokerCalls(mac)).toEqual([...topics, ...queries]);
     emit('mqttChongLian');
     expect(takeBrokerCalls(mac)).toEqual([...topics, ...queries]);
-    await advanceTime();
+    await flushPromises();
     const hasRequestedShares = backEnd.requests.some(({ path }) => path.endsWith('ShareUsers'));
     const outcomeOfRequest = alerts.length ? 'alert' : 'quiet';
     expect(hasRequestedShares ? outcomeOfRequest : 'none').toBe(shares);
@@ -134,7 +134,7 @@ describe.each([
 
   test('prefers readings from the LAN, ignores invalid reports, and passes its data to the settings page', async () => {
     const { link, navigation } = openReporting(Any);
-    await advanceTime();
+    await flushPromises();
     lan.deliver(formatStatus({ 3: 30 }));
     lan.deliver(formatStatus({ 3: 99 }).replace(mac, 'A4:00'));
     for (const text of ['{', '[1]', '{"param":7}']) deliver('PROWT', text);
@@ -309,10 +309,10 @@ test.each([true, false])(
   'sends a segment that was changed during an outage only if the broker can be reached in time: %s',
   async reachable => {
     const screen = openReporting(Programmed);
-    await advanceTime();
+    await flushPromises();
     Object.assign(broker, { isConnected: false, isReachable: reachable });
     screen.program.toggleSegment(2);
-    await advanceTime();
+    await flushPromises();
     broker.isConnected = true;
     emit('mqttChongLian');
     expect(takeBrokerCalls(mac).filter(step => step.includes('WList'))).toHaveLength(Number(reachable));
@@ -326,7 +326,7 @@ test.each([
   'the tiles of %o open the timers, the delays, the loop and %s',
   async (Class, schedule) => {
     const { timers, navigation } = openReporting(Class);
-    await advanceTime();
+    await flushPromises();
     timers.relaySchedules.openDelays();
     await timers.relaySchedules.openLoop();
     timers.emergencyStopSchedules.openTimers();
@@ -355,7 +355,7 @@ test('loads the periods even without the chart, keeps them during an outage, and
   // Both logs are loaded again when the user returns to the screen.
   backEnd.answers['/logstores/wenshidu'] = () => undefined;
   await history.chaXunShuJu();
-  await advanceTime();
+  await flushPromises();
   expectPeriods();
   expect(alerts.map(({ message }) => message)).toEqual(['Network error']);
 });

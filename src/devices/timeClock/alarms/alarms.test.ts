@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../../shell/i18n';
 import { takeBrokerCalls, openScreen, mockBroker, takeToast } from '../../../testing/mocks';
+import { advanceTime } from '../../../testing/time';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
 import { type ClockAlarmRecord, formatDayFlags, formatRepeat } from './alarms';
@@ -108,7 +109,7 @@ test('a reply to another phone does not count as success if the alarm was not se
   for (const isUp of [false, true]) {
     Object.assign(broker, { isConnected: isUp, isReachable: isUp });
     editor.saveDingShi();
-    await vi.advanceTimersByTimeAsync(10_000);
+    await advanceTime(10_000);
     expect(takeToast()).toBe(isUp ? 'Operation timeout' : undefined);
     sendAnswer('{method:"add",alarm:[[7,0,1,1]]}');
     vi.advanceTimersByTime(1000);
