@@ -15,7 +15,7 @@ import { formatCommand } from '../kit/link/commandTexts';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { toRawNumber, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
+import { formatRawNumber, toRawNumber, normalizeDecimal } from '../kit/readings/decimals';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { equalsCode, parseSwitch, parseShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
@@ -198,7 +198,7 @@ export class PianoController extends ClimateController {
       if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
     }
     if (Number(newLimit) > 100) return this.toast(t('DIANJI输入数值错误'));
-    const sentRange = [shiftDecimalPoint(range.start, 0), shiftDecimalPoint(range.end, 0)];
+    const sentRange = [normalizeDecimal(range.start), normalizeDecimal(range.end)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));
   }
@@ -218,7 +218,7 @@ export class PianoController extends ClimateController {
 
 function applyChannelStatus(channel: Channel, status: unknown[]): void {
   const { positions, onState, offState } = pianoChannels[channel.index];
-  const readTenths = (position: number) => shiftAndRound(status[position], 1, 1);
+  const readTenths = (position: number) => formatRawNumber(status[position], 1);
   const kaiGuan = parseSwitch(status[positions.relay]);
   let workState = loadingState;
   if (kaiGuan !== undefined) workState = kaiGuan ? onState : offState;

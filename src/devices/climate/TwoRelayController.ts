@@ -12,7 +12,7 @@ import { decimalTextFilter } from '../kit/entry/numberText';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
+import { roundDecimal, normalizeDecimal } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
 import { parseNumericText, itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
@@ -338,7 +338,7 @@ export class TwoRelayController extends ClimateController {
 
   /** Formats a limit for a command, in °C or %. `undefined` if the limit is unknown or not a number. */
   private formatBound({ isTemperature }: Channel, text: string | undefined): string | undefined {
-    if (!isTemperature) return shiftDecimalPoint(text, 0);
+    if (!isTemperature) return normalizeDecimal(text);
     return this.state.unit === 'F' ? convertToUnit('C', text, 6) : roundDecimal(text, 6);
   }
 

@@ -5,7 +5,7 @@ import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { BrokerLink } from '../kit/link/BrokerLink';
 import { applyReport } from '../kit/link/setOptimistically';
-import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
+import { roundDecimal, normalizeDecimal } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
 import type { ListPosition, ListName } from './settingFields';
 
@@ -77,7 +77,7 @@ export class ColdStoreLink {
   /** `undefined` if the device hasn't reported a number at this position. */
   getReportedText({ list, position, decimals }: ListPosition): string | undefined {
     const value = this.reportedLists[list][position];
-    return decimals === undefined ? shiftDecimalPoint(value, 0) : roundDecimal(value, decimals);
+    return decimals === undefined ? normalizeDecimal(value) : roundDecimal(value, decimals);
   }
 
   /** Changes a setting of the device. The overlay is shown at once, until the next report. */

@@ -8,7 +8,7 @@ import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { toRawNumber } from '../kit/readings/decimals';
+import { roundToInteger } from '../kit/readings/decimals';
 import type { ColdStore } from './ColdStore';
 import { convertMinutesToHoursAndMinutes } from './status';
 
@@ -58,7 +58,7 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
           <View style={styles.row}>
             <Text style={styles.label}>{keepChinese('累计时间')}</Text>
             <Text style={styles.total} testID="total">
-              {convertMinutesToHoursAndMinutes(toRawNumber(link.getReportedText(totalMinutes), 0))}
+              {convertMinutesToHoursAndMinutes(roundToInteger(link.getReportedText(totalMinutes)))}
             </Text>
           </View>
         ) : null}

@@ -2,7 +2,7 @@
 import { twoDigits } from '../../shell/dates';
 import { keepChinese } from '../../shell/i18n';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { toRawNumber } from '../kit/readings/decimals';
+import { roundToInteger } from '../kit/readings/decimals';
 import { parseNumericText, equalsCode } from '../kit/readings/readings';
 
 export type StageName = 'cooling' | 'defrost';
@@ -34,14 +34,14 @@ export function parseStatus(param: readonly unknown[]) {
   const zeroToNull = (code: unknown) => (equalsCode(code, 0) ? null : code);
   return {
     power: parseNumber(param[0]),
-    runText: huoQuZhuangTai(runState, toRawNumber(param[2], 0)),
+    runText: huoQuZhuangTai(runState, roundToInteger(param[2])),
     storeTemperature: parseNumericText(param[3]),
     defrostTemperature: parseNumericText(param[25]),
     alarm: alarmTexts[parseNumber(param[14])],
     isDefrostEnabled: parseNumericText(param[18]) === undefined ? undefined : equalsCode(param[18], 1),
     /** Mode 0 is manual. The counter of a manual run is in minutes for cooling, in seconds for defrost. */
-    cooling: { isRunning: runState === 2, mode: parseNumber(param[5]), counter: toRawNumber(param[19], 0) },
-    defrost: { isRunning: runState === 3, mode: parseNumber(param[9]), counter: toRawNumber(param[20], 0) },
+    cooling: { isRunning: runState === 2, mode: parseNumber(param[5]), counter: roundToInteger(param[19]) },
+    defrost: { isRunning: runState === 3, mode: parseNumber(param[9]), counter: roundToInteger(param[20]) },
     /** The code of the product's model. */
     chanPinXingHao: zeroToNull(param[23]),
     /** The code of the product's firmware version. */

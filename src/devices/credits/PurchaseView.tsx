@@ -14,7 +14,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { ListPlaceholder } from '../kit/lists/ListPlaceholder';
-import { shiftAndRound } from '../kit/readings/decimals';
+import { formatRawNumber } from '../kit/readings/decimals';
 import { fillPlaceholders } from './fillPlaceholders';
 import { creditKinds, Purchase, type ServiceProduct } from './Purchase';
 
@@ -55,7 +55,7 @@ function ProductTile({
             {t('月')}
           </Text>
         </View>
-        <Text style={bandStyle}>{`￥${shiftAndRound(product.price, 2, 2) ?? '--'}${keepChinese('元')}`}</Text>
+        <Text style={bandStyle}>{`￥${formatRawNumber(product.price, 2) ?? '--'}${keepChinese('元')}`}</Text>
       </Touch>
     </View>
   );

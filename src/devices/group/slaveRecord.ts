@@ -3,7 +3,7 @@ import { formatBase60 } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { parseNumber } from '../kit/readings/parseNumber';
-import { shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
+import { shiftAndRound, formatRawNumber, shiftDecimalPoint } from '../kit/readings/decimals';
 import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from '../kit/readings/formats';
 import { getDianYuanGongZuoMoShi } from '../kit/readings/registers';
 import { type Units, createUnits } from './units';
@@ -73,7 +73,7 @@ const formatVolts = (raw: number) => formatVoltage(shiftDecimalPoint(raw, 2));
 const formatAmperes = (raw: number, { currentResolution }: RawValues) =>
   currentResolution === 0 ? formatCurrent(shiftDecimalPoint(raw, 3)) : formatBigCurrent(shiftDecimalPoint(raw, 2));
 const formatRawTenths = (raw: number) => shiftAndRound(raw, 1, 2) ?? '--';
-const formatRawHundredths = (raw: number) => shiftAndRound(raw, 2, 2) ?? '--';
+const formatRawHundredths = (raw: number) => formatRawNumber(raw, 2) ?? '--';
 
 const readingFormatters = {
   outV: formatVolts,

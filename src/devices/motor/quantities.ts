@@ -3,7 +3,7 @@
  * user sees.
  */
 import { parseNumber } from '../kit/readings/parseNumber';
-import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
+import { formatRawNumber, truncateDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 
 /** A frequency or time in a message. The code stands for unit and decimals: [250, 1] is 2.50 kHz or 2.50 s. */
 export type ValueAndCode = readonly [value: number, code: number];
@@ -35,7 +35,7 @@ const decimalsByCode = [0, 2, 1, 0];
 export function parseFreq(value: number, code: number): string | undefined {
   const decimals = decimalsByCode[code];
   if (decimals === undefined) return undefined;
-  return decimals ? shiftAndRound(value, decimals, decimals) : truncateDecimal(value, 0);
+  return decimals ? formatRawNumber(value, decimals) : truncateDecimal(value, 0);
 }
 
 /** Whether the motor has this frequency: whole Hz up to 999, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
@@ -107,7 +107,7 @@ export function isAbove(one: Quantity, other: Quantity): boolean {
 /** Formats a duty cycle in percent. The controller reports whole percents, or tenths of a percent in the fine mode. */
 export function getdutyShow(raw: number, workMode: number): string | undefined {
   if (workMode === 0) return truncateDecimal(raw, 0);
-  if (workMode === 1) return shiftAndRound(raw, 1, 1);
+  if (workMode === 1) return formatRawNumber(raw, 1);
   return undefined;
 }
 

@@ -17,7 +17,7 @@ import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { BrokerLink } from '../kit/link/BrokerLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { formatUnixTime } from '../kit/link/commandTexts';
-import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
+import { roundDecimal, normalizeDecimal } from '../kit/readings/decimals';
 import { itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type Key, KeyPress } from './KeyPress';
@@ -113,7 +113,7 @@ export class Receiver extends Screen<DeviceParams> {
   private applyStatus([notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey]: unknown[]) {
     const { state } = this;
     applyReport(state, { keyDisable: equalsCode(keysDisabled, 1), weixinNotice: notice === 1 });
-    state.freq = shiftDecimalPoint(megahertz, 0);
+    state.freq = normalizeDecimal(megahertz);
     this.showRunningKey(parseNumber(runningKey) || 0);
     state.studyList = (parseNumber(learnedKeys) || 0).toString(2).padStart(4, '0');
 

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 
-import { truncateDecimal, toRawNumber, roundDecimal, shiftAndRound, shiftDecimalPoint } from './decimals';
+import {
+  shiftAndRound,
+  formatRawNumber,
+  roundDecimal,
+  truncateDecimal,
+  toRawNumber,
+  shiftDecimalPoint,
+} from './decimals';
 
 test.each<[value: unknown, rounded: string, cut: string, raw: number, shifted: string]>([
   [1.005, '1.01', '1.00', 101, '0.01005'],
@@ -24,7 +31,7 @@ test.each<[value: unknown, rounded: string, cut: string, raw: number, shifted: s
 
 test('scales and rounds a raw number in one step', () => {
   expect([
-    shiftAndRound(5, 3, 3),
+    formatRawNumber(5, 3),
     shiftAndRound('12345', 3, 2),
     shiftAndRound(-505, 1, 0),
     shiftAndRound(5, 1, 0),
@@ -36,7 +43,7 @@ test.each(['', '-', '.', '--', '1.2.3', '0x10', NaN, Infinity, null, undefined, 
   value => {
     expect(
       [
-        shiftAndRound(value, 1, 1),
+        shiftAndRound(value, 1, 2),
         truncateDecimal(value, 1),
         toRawNumber(value, 1),
         shiftDecimalPoint(value, 1),

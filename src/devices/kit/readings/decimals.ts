@@ -44,6 +44,10 @@ export function shiftAndRound(value: unknown, places: number, decimals: number):
   return digits && formatDigits(digits, decimals, true);
 }
 
+/** Formats an integer from a device. With two decimals, 1234 becomes "12.34". */
+export const formatRawNumber = (raw: unknown, decimals: number): string | undefined =>
+  shiftAndRound(raw, decimals, decimals);
+
 /** Rounds to exactly `decimals` decimals, halves away from zero. */
 export const roundDecimal = (value: unknown, decimals: number): string | undefined => shiftAndRound(value, 0, decimals);
 
@@ -59,8 +63,14 @@ export function toRawNumber(value: unknown, places: number): number | undefined 
   return text === undefined ? undefined : Number(text);
 }
 
+/** "7.6" becomes 8. */
+export const roundToInteger = (value: unknown): number | undefined => toRawNumber(value, 0);
+
 /** Moves the decimal point to the left by `places`, without rounding and without zeros at the end. */
 export function shiftDecimalPoint(value: unknown, places: number): string | undefined {
   const digits = parseDigits(value, places);
   return digits && formatDigits(digits, digits.fraction.replace(/0+$/, '').length, false);
 }
+
+/** Removes zeros at the start and the end: "045.50" becomes "45.5". */
+export const normalizeDecimal = (value: unknown): string | undefined => shiftDecimalPoint(value, 0);

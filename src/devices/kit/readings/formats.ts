@@ -1,6 +1,6 @@
 /** Formats for the readings of a power supply. Each takes a number or a numeric string, and returns "--" for anything else. */
 import { clamp } from '../../../shell/clamp';
-import { truncateDecimal, toRawNumber, roundDecimal, shiftAndRound } from './decimals';
+import { formatRawNumber, roundDecimal, truncateDecimal, toRawNumber } from './decimals';
 
 export type Formatter = (value: unknown) => string;
 
@@ -20,7 +20,7 @@ const padMagnitude = (number: number, decimals: number): string =>
 /** Rounds down to `decimals` decimals, also below zero: -0.0005 becomes -0.001. */
 function floorDecimal(number: number, decimals: number): string {
   const text = truncateDecimal(number, decimals)!;
-  return Number(text) <= number ? text : shiftAndRound(toRawNumber(text, decimals)! - 1, decimals, decimals)!;
+  return Number(text) <= number ? text : formatRawNumber(toRawNumber(text, decimals)! - 1, decimals)!;
 }
 
 export const formatVoltage = createFormatter(number => roundDecimal(number, 2)!.padStart(5, '0'));

@@ -1,7 +1,7 @@
 /** Reads single values of a device's status, and formats some of them for display. */
 import { type TextKey, t } from '../../../shell/i18n';
 import { parseNumber } from './parseNumber';
-import { shiftAndRound } from './decimals';
+import { formatRawNumber } from './decimals';
 
 /** The value at a position of a status array. `undefined` if `status` isn't an array, because devices may send anything. */
 export const itemAt = (status: unknown, position: number): unknown =>
@@ -55,8 +55,8 @@ export function prependZeroIfTotalLengthIsThree(text: string): string {
 export function xianShiZhi(range: unknown, value: unknown): string {
   const raw = parseShortText(value) ?? '--';
   if (equalsCode(range, 0)) return `${raw}Hz`;
-  if (equalsCode(range, 1)) return `${shiftAndRound(value, 2, 2) ?? raw}KHz`;
-  if (equalsCode(range, 2)) return `${shiftAndRound(value, 1, 1) ?? raw}KHz`;
+  if (equalsCode(range, 1)) return `${formatRawNumber(value, 2) ?? raw}KHz`;
+  if (equalsCode(range, 2)) return `${formatRawNumber(value, 1) ?? raw}KHz`;
   return equalsCode(range, 3) ? `${raw}KHz` : raw;
 }
 

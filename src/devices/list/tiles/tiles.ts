@@ -16,7 +16,7 @@ import {
   xianShiZhi,
 } from '../../kit/readings/readings';
 import { formatCommand } from '../../kit/link/commandTexts';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import {
@@ -247,7 +247,7 @@ function pianoTile(status: unknown): ClassTile {
       ...createFault(sensorFaultCode),
       readings: [unitSymbol(unit), '%'].map(symbol => ({ integer: '--', symbol })),
     };
-  const readTenths = (position: number) => shiftAndRound(itemAt(status, position), 1, 1);
+  const readTenths = (position: number) => formatRawNumber(itemAt(status, position), 1);
   const hasAlarm = [heater, dehumidifier].some(({ alarm }) => equalsCode(itemAt(status, alarm), 1));
   return {
     hasAlarm,
@@ -449,7 +449,7 @@ function acPowerMeterTile(record: DeviceRecord, { comError, status }: DeviceStat
   const tools = [createMoveButton(record), ...createShareButtons(record)];
   const positions = statusPositions.acMeter;
   const formatValue = (position: number, decimals: number, unit: string) => {
-    const text = shiftAndRound(itemAt(status, position), decimals, decimals);
+    const text = formatRawNumber(itemAt(status, position), decimals);
     return { text: text === undefined ? '--' : text + unit };
   };
   const refreshButton: ToolButton = {
@@ -510,7 +510,7 @@ function pwmGeneratorTile(
     if (!status) return { text: '0', endText: '0%' };
     return {
       text: xianShiZhi(itemAt(status, range), itemAt(status, frequency)),
-      endText: `${shiftAndRound(itemAt(status, duty), 1, 1) ?? '--'}%`,
+      endText: `${formatRawNumber(itemAt(status, duty), 1) ?? '--'}%`,
     };
   };
   const firstLine = { ...formatChannel(channels[0]), tone: 'teal' } as const;

@@ -14,7 +14,7 @@ import { SubpageLink, type SubpageLinkOptions } from '../../kit/link/SubpageLink
 import { ReplyMatcher } from '../../kit/link/ReplyMatcher';
 import { isRecordStored } from '../../kit/readings/isRecordStored';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { toRawNumber, roundDecimal, shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber, roundDecimal, toRawNumber } from '../../kit/readings/decimals';
 import { getRegisterDecimals } from '../../kit/readings/registers';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';
 import type { SupplySubpageParams } from '../params';
@@ -216,7 +216,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     const decimals = this.getDecimals(setting);
     if (decimals === undefined) return undefined;
     const value = this.state.typedTexts[setting.position] ?? this.shownValues[setting.position];
-    return typeof value === 'string' ? value : shiftAndRound(value, decimals, decimals);
+    return typeof value === 'string' ? value : formatRawNumber(value, decimals);
   }
 
   isOn({ position }: Setting): boolean | undefined {

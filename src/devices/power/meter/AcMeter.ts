@@ -15,7 +15,7 @@ import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { isTapForOldValue, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
@@ -127,8 +127,8 @@ export class AcMeter extends Screen<DeviceParams> {
 
   private recordMeasurement(record: AcMeterRecord): void {
     const now = new Date();
-    this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));
-    this.dianLiuData = appendPoint(this.dianLiuData, now, shiftAndRound(record.current, 3, 3));
+    this.dianYaData = appendPoint(this.dianYaData, now, formatRawNumber(record.voltage, 2));
+    this.dianLiuData = appendPoint(this.dianLiuData, now, formatRawNumber(record.current, 3));
     this.daoChuData.push(createMeterExportRow(record, now));
     this.state.shangChuanTiaoShu++;
     this.state.chartOption = createChartOption(this.dianYaData, this.dianLiuData);

@@ -2,7 +2,7 @@
 import { DateUtils } from '../../../shell/dates';
 import { keepChinese, type TextKey } from '../../../shell/i18n';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { shiftAndRound, formatRawNumber } from '../../kit/readings/decimals';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import type { ExportRow } from '../exportRows';
 
@@ -56,7 +56,7 @@ export const liveReadings: Reading[] = [
     id: 'impedance',
     label: 'DIANLIANG阻抗',
     formatValue: ({ voltage = NaN, current = 0 }) =>
-      current > 0 ? shiftAndRound((voltage * 1000) / current, 2, 2) : undefined,
+      current > 0 ? formatRawNumber((voltage * 1000) / current, 2) : undefined,
     getUnit: () => 'Ω',
   },
 ];
@@ -76,8 +76,8 @@ export const createMeterExportRow = (
 ): ExportRow => [
   DateUtils.formatDate(time, 'M-d'),
   DateUtils.formatDate(time, 'hh:mm:ss'),
-  shiftAndRound(voltage, 2, 2) ?? '',
-  shiftAndRound(current, 3, 3) ?? '',
-  shiftAndRound(power, 2, 2) ?? '',
-  shiftAndRound(powerFactor, 2, 2) ?? '',
+  formatRawNumber(voltage, 2) ?? '',
+  formatRawNumber(current, 3) ?? '',
+  formatRawNumber(power, 2) ?? '',
+  formatRawNumber(powerFactor, 2) ?? '',
 ];

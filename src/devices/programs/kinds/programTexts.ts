@@ -2,7 +2,7 @@
 import { DateUtils } from '../../../shell/dates';
 import { keepChinese, t } from '../../../shell/i18n';
 import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 import type { NumberRule } from '../numbers/rules';
 import type { ExecuteOptions, FormCell, FormLine, LabelledText } from './ProgramKind';
 import type { NumberFieldName, Program } from './program';
@@ -21,7 +21,7 @@ export const textOrDashes = (value: number | string | undefined): string => Stri
 
 /** Formats a value that a supply sends as an integer. Returns "--" if the decimals are unknown. */
 export const formatRawValue = (value: number | undefined, decimals: number | undefined): string =>
-  textOrDashes(decimals === undefined ? undefined : shiftAndRound(value, decimals, decimals));
+  textOrDashes(decimals === undefined ? undefined : formatRawNumber(value, decimals));
 
 export const formatTimeOfDay = (seconds = 0, withSeconds = false): string =>
   DateUtils.formatDate(new Date(seconds * 1000), withSeconds ? 'hh:mm:ss' : 'hh:mm');

@@ -2,11 +2,12 @@
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { truncateLeadingNumber, keepDigitsAndPoints } from '../../kit/entry/numberText';
 import {
+  formatRawNumber,
+  roundDecimal,
   truncateDecimal,
   toRawNumber,
-  roundDecimal,
-  shiftAndRound,
   shiftDecimalPoint,
+  normalizeDecimal,
 } from '../../kit/readings/decimals';
 
 export interface NumberRule {
@@ -92,7 +93,7 @@ const createBoundsCheck =
 export const createWholeNumberRule = (
   bounds: Bounds & Pick<NumberRule, 'usesNumericKeyboard' | 'maxError'> = {},
 ): NumberRule => ({
-  format: stored => shiftDecimalPoint(stored, 0),
+  format: stored => normalizeDecimal(stored),
   normalize: text => (isWhole(text) ? createBoundsCheck(bounds)(text) : undefined),
   parse: parseWholePart,
   decimals: 0,
@@ -122,7 +123,7 @@ export function createSupplyValueRule(
 ): NumberRule | undefined {
   if (decimals === undefined) return undefined;
   return {
-    format: stored => shiftAndRound(stored, decimals, decimals),
+    format: stored => formatRawNumber(stored, decimals),
     filterTyped: text => limitDecimalPlaces(text, decimals),
     normalize: text => formatDecimalUnlessEmpty(text, decimals),
     parse: text => toRawNumber(findNumberPrefix(text), decimals),

@@ -11,7 +11,7 @@ import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 import type { Generator } from './Generator';
 import { formatSecondsToHoursMinutes } from './times';
 
@@ -52,7 +52,7 @@ export function WaveDisplay({ screen }: { screen: Generator }) {
 const Readings = observer(({ screen, index }: Props) => {
   const { analogVoltage, pulseCount } = screen.channels[index]!;
   const style = [styles.reading, { color: channelColors[index] }];
-  const volts = analogVoltage === 0 ? undefined : shiftAndRound(analogVoltage, 2, 2);
+  const volts = analogVoltage === 0 ? undefined : formatRawNumber(analogVoltage, 2);
   return (
     <View style={styles.readings} testID={`readings-${index + 1}`}>
       <Text style={style}>{volts ?? '-.--'}v</Text>

@@ -1,6 +1,6 @@
 /** Formats the run time and the pulse durations of a generator. */
 import { formatBase60 } from '../../../shell/dates';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 
 /** Formats a run time as hh:mm. There can be more than 24 hours. */
 export const formatSecondsToHoursMinutes = (seconds: number): string =>
@@ -8,7 +8,7 @@ export const formatSecondsToHoursMinutes = (seconds: number): string =>
 
 /** Converts milliseconds to seconds, with at least two digits before the decimal point: "01.500". */
 export function formatDividedBy1000(ms: number): string {
-  const seconds = shiftAndRound(ms, 3, 3);
+  const seconds = formatRawNumber(ms, 3);
   if (seconds === undefined) return '--';
   const sign = seconds.startsWith('-') ? '-' : '';
   const digits = seconds.slice(sign.length);

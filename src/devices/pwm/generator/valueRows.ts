@@ -2,10 +2,10 @@
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
 import type { SliderScale } from '../../../widgets/slider/sliderScale';
 import {
+  formatRawNumber,
+  roundDecimal,
   truncateDecimal,
   toRawNumber,
-  roundDecimal,
-  shiftAndRound,
   shiftDecimalPoint,
 } from '../../kit/readings/decimals';
 import {
@@ -141,7 +141,7 @@ function createFrequencyRow({ name, channel, limits }: ValueSource): ValueRow {
 }
 
 function createDutyRow({ name, channel: { dutyCycle }, limits }: ValueSource): ValueRow {
-  const text = shiftAndRound(dutyCycle, 1, 1) ?? '--';
+  const text = formatRawNumber(dutyCycle, 1) ?? '--';
   return {
     title: t('占空比'),
     caption: t('占空比'),

@@ -13,7 +13,7 @@ import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
 import { colors, font, cardPadding } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
-import { shiftAndRound } from '../../kit/readings/decimals';
+import { formatRawNumber } from '../../kit/readings/decimals';
 import { dual, single } from '../generatorKinds';
 import type { Limits } from '../protocol';
 import { WhileOnline } from '../../kit/page/OfflineView';
@@ -98,7 +98,7 @@ function FullScaleSlider({ screen, analogMax }: { screen: PwmSettingPage; analog
       <View style={styles.line}>
         <Text>{label}</Text>
         <Text style={styles.volts} testID="analogMax">
-          {sliderLabel.text ?? shiftAndRound(analogMax, 1, 1) ?? '--'}V
+          {sliderLabel.text ?? formatRawNumber(analogMax, 1) ?? '--'}V
         </Text>
       </View>
       <DragSlider

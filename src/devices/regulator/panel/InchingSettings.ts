@@ -5,7 +5,7 @@ import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
-import { shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { formatRawNumber, shiftDecimalPoint } from '../../kit/readings/decimals';
 import type { CommandParam } from '../RegulatorCommands';
 
 export interface InchingOptions {
@@ -36,7 +36,7 @@ export class InchingSettings {
   /** `tenths` is the hold time in tenths of a second. */
   applyReport(inchingMode: number, tenths: number): void {
     applyReport(this.state, { isOn: Number.isNaN(inchingMode) ? undefined : inchingMode !== 0, holdTime: tenths });
-    this.form.applyReport({ baoChiShiJian: shiftAndRound(tenths, 1, 1) });
+    this.form.applyReport({ baoChiShiJian: formatRawNumber(tenths, 1) });
   }
 
   open(): void {

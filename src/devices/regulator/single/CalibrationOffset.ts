@@ -4,7 +4,7 @@ import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
 import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
-import { shiftDecimalPoint } from '../../kit/readings/decimals';
+import { normalizeDecimal } from '../../kit/readings/decimals';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 
@@ -46,7 +46,7 @@ export class CalibrationOffset {
   }
 
   applyReport(offset: number): void {
-    this.form.applyReport({ jiaoZhengWenDu: shiftDecimalPoint(offset, 0) ?? '' });
+    this.form.applyReport({ jiaoZhengWenDu: normalizeDecimal(offset) ?? '' });
   }
 
   changeOffset(text: string): void {

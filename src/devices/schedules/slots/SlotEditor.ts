@@ -9,7 +9,7 @@ import { decimalTextFilter } from '../../kit/entry/numberText';
 import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
 import { BrokerLink } from '../../kit/link/BrokerLink';
 import { getStartOfMinute, isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
-import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { roundDecimal, truncateDecimal, toRawNumber, normalizeDecimal } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
   toComparableText,
@@ -168,7 +168,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     if (!this.focusedInputs.delete(input)) return;
     const { normalizesInput, decimals, ranges } = this.kind;
     const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
-    const numberText = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
+    const numberText = normalizesInput ? roundDecimal(entry, decimals) : normalizeDecimal(entry);
     if (numberText === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
     const [min, max, message] = ranges[input];
     if (Number(numberText) < min || Number(numberText) > max) return this.rejectInput(input, t(message));

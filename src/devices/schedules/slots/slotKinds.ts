@@ -2,7 +2,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
-import { shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { shiftAndRound, normalizeDecimal } from '../../kit/readings/decimals';
 import type { ScheduleParams } from './slot';
 
 type Range = readonly [min: number, max: number, message: TextKey];
@@ -101,4 +101,4 @@ export const endLabel = keepChinese('结束时间:');
 
 /** Formats a control value. High-temperature models report whole units, and all other devices report tenths. */
 export const formatSlotValue = (value: number, { decimals }: SlotKind, { isGaoWen }: Device): string =>
-  (isGaoWen ? shiftDecimalPoint(value, 0) : shiftAndRound(value, 1, decimals)) ?? '';
+  (isGaoWen ? normalizeDecimal(value) : shiftAndRound(value, 1, decimals)) ?? '';
