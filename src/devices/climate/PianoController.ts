@@ -209,10 +209,7 @@ export class PianoController extends ClimateController {
    */
   private sendRange({ range }: Channel, changes: Partial<Range>, send: () => void) {
     range.changeSettings(changes);
-    rollBackIfLost(
-      () => range.clearChanges(),
-      () => range.sendChanges(send),
-    );
+    rollBackIfLost({ send: () => range.sendChanges(send), onLost: () => range.clearChanges() });
   }
 }
 

@@ -284,10 +284,10 @@ export class TwoRelayController extends ClimateController {
     this.changeShownUnit(unit);
     this.busy.caoZuoZhongEnable();
     this.busy.keepUntil(() => this.reportedUnit === unit);
-    rollBackIfLost(
-      () => this.changeShownUnit(previousUnit),
-      () => this.link.sendWhenConnected(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
-    );
+    rollBackIfLost({
+      send: () => this.link.sendWhenConnected(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
+      onLost: () => this.changeShownUnit(previousUnit),
+    });
   }
 
   sheZhiMoShi(automatic: boolean) {

@@ -108,15 +108,16 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     });
   }
 
-  /** Sends the command. If the app has to connect to the broker first, it runs `afterConnecting` then instead. */
-  protected sendUpgrade(afterConnecting = () => this.sendUpgrade()): void {
+  /** Sends the command. If the app has to connect to the broker first, it runs `afterWaiting` then instead. */
+  protected sendUpgrade(afterWaiting = () => this.sendUpgrade()): void {
     const text = this.formatUpgradeCommand();
     if (!text) return this.showMissingDataToast();
-    this.link.sendWhenConnected(() => {
+    const send = () => {
       // Send the command only once if the user has tapped several times while disconnected.
       if (this.run.state.uiState === 'running') return;
       this.run.start(() => this.link.publish(`ServerProducerToClient${this.macAddress}`, text));
-    }, afterConnecting);
+    };
+    this.link.sendWhenConnected(send, { afterWaiting });
   }
 
   /** Shows the error that a product has reported. If the upgrade continues nevertheless, its next report replaces it. */

@@ -177,14 +177,15 @@ export class Receiver extends Screen<DeviceParams> {
    * dialog again.
    */
   quitLearning({ withoutOverlay = false } = {}) {
+    const send = () => {
+      const isSent = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${formatUnixTime()}}`);
+      if (isSent && !withoutOverlay) this.busy.caoZuoZhongEnable();
+    };
     const giveUp = () => {
       this.updateLearningDialog(false);
       this.busy.hide();
     };
-    rollBackIfLost(giveUp, () => {
-      const isSent = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${formatUnixTime()}}`);
-      if (isSent && !withoutOverlay) this.busy.caoZuoZhongEnable();
-    });
+    rollBackIfLost({ send, onLost: giveUp });
   }
 
   /** Disables or enables the keys on the receiver itself. */

@@ -46,10 +46,10 @@ test('drops and rolls back a command that has waited too long for the broker, wh
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
   vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (acceptConnect = resolve)));
   const steps: string[] = [];
-  rollBackIfLost(
-    () => steps.push('taken back'),
-    () => mqttInit(() => steps.push('too late')),
-  );
+  rollBackIfLost({
+    send: () => mqttInit(() => steps.push('too late')),
+    onLost: () => steps.push('taken back'),
+  });
   await advanceTime(15_000);
   expect(steps).toEqual(['taken back']);
   mqttInit(() => steps.push('sent'));
@@ -82,7 +82,7 @@ test.each(phoneKinds)(
     const [sendCommand, rollBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
     const device = {};
     for (const runWaiting of [() => acceptConnect(), () => runWaitingCommands(device)]) {
-      rollBackIfLost(rollBack, () => mqttInit(sendCommand, device));
+      rollBackIfLost({ send: () => mqttInit(sendCommand, device), onLost: rollBack });
       leaveAppFor(phone, 303_000);
       runWaiting();
       await flushPromises();
@@ -111,10 +111,10 @@ test('only in the first seconds after a return to the foreground, a command surv
   });
   const steps: string[] = [];
   const sendCommand = (name: string) =>
-    rollBackIfLost(
-      () => steps.push(`${name} lost`),
-      () => mqttInit(() => steps.push(`${name} sent`)),
-    );
+    rollBackIfLost({
+      send: () => mqttInit(() => steps.push(`${name} sent`)),
+      onLost: () => steps.push(`${name} lost`),
+    });
   startReconnectCheck();
   leaveAppFor('iPhone', 120_000);
   sendCommand('first');

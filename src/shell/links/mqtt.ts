@@ -109,8 +109,7 @@ function runCallbacks(entries: WaitingCallback[]): void {
     entry.stopWaiting();
     waitingCallbacks.delete(entry);
     entry.rollBack?.onWaiting?.(false);
-    const send = () => runSafely(entry.callback);
-    rollBackIfLost(() => entry.rollBack?.(), send);
+    rollBackIfLost({ send: () => runSafely(entry.callback), onLost: () => entry.rollBack?.() });
   }
 }
 

@@ -20,20 +20,29 @@ let currentCommandRollback: Rollback | undefined;
  */
 export const getRollbackOfCurrentCommand = (): Rollback | undefined => currentCommandRollback;
 
+interface TrackedCommand {
+  /** Sends the command, or several commands. */
+  send: () => void;
+  /** Runs once if any of these commands is lost. */
+  onLost: () => void;
+  /** Without it, the `onWaiting` of the outer call runs, if calls are nested. */
+  onWaiting?: OnWaiting;
+}
+
 /**
- * Runs `send`, and calls `rollBack` once if any command that it sends is lost. Calls can be nested: then the outer
- * `rollBack` runs too.
+ * Runs `send` now, and `onLost` only if a command that `send` sends is lost. Calls can be nested: then the outer
+ * `onLost` runs too.
  */
-export function rollBackIfLost(rollBack: () => void, send: () => void, onWaiting?: OnWaiting): void {
+export function rollBackIfLost({ send, onLost, onWaiting }: TrackedCommand): void {
   const outerRollback = currentCommandRollback;
   let isRolledBack = false;
-  const onLost = () => {
+  const rollBack = () => {
     if (isRolledBack) return;
     isRolledBack = true;
-    rollBack();
+    onLost();
     outerRollback?.();
   };
-  currentCommandRollback = Object.assign(onLost, { onWaiting: onWaiting ?? outerRollback?.onWaiting });
+  currentCommandRollback = Object.assign(rollBack, { onWaiting: onWaiting ?? outerRollback?.onWaiting });
   try {
     send();
   } finally {
@@ -49,9 +58,10 @@ export function showOptimistically<T extends object>(state: T, changes: Partial<
   const names = Object.keys(changes) as (keyof T)[];
   const oldValues = names.map(name => [name, state[name]] as const);
   Object.assign(state, changes);
-  rollBackIfLost(() => {
+  const restoreOldValues = () => {
     for (const [name, value] of oldValues) if (Object.is(state[name], changes[name])) state[name] = value;
-  }, send);
+  };
+  rollBackIfLost({ send, onLost: restoreOldValues });
 }
 
 /**
@@ -70,7 +80,8 @@ export function showEntryOptimistically<Name extends string, Entry>(
     (state[name] = state[name].map((oldEntry, i) => (i === index ? newEntry : oldEntry)));
   const entryBefore = state[name][index]!;
   replaceEntry(entry);
-  rollBackIfLost(() => {
+  const restoreEntry = () => {
     if (Object.is(state[name][index], entry)) replaceEntry(entryBefore);
-  }, send);
+  };
+  rollBackIfLost({ send, onLost: restoreEntry });
 }

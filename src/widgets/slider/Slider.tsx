@@ -42,14 +42,12 @@ export function Slider({ step = 1, ...props }: SliderProps) {
     onSlidingComplete(chosenValue) {
       const previousValue = valueBeforeTouch.current;
       changeValue(chosenValue);
-      rollBackIfLost(
-        () => {
-          if (isHeld()) return;
-          props.onValueChange?.(previousValue);
-          props.onSlidingCancel?.();
-        },
-        () => props.onSlidingComplete?.(chosenValue),
-      );
+      const restorePreviousValue = () => {
+        if (isHeld()) return;
+        props.onValueChange?.(previousValue);
+        props.onSlidingCancel?.();
+      };
+      rollBackIfLost({ send: () => props.onSlidingComplete?.(chosenValue), onLost: restorePreviousValue });
     },
   });
   const followTouch = ({ x }: { x: number }) => {

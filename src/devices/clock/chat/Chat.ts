@@ -119,7 +119,7 @@ export class Chat {
       onLost?.();
       showCommandLostAlert();
     };
-    rollBackIfLost(onMessageLost, () => this.sendMessage(method, entry.message));
+    rollBackIfLost({ send: () => this.sendMessage(method, entry.message), onLost: onMessageLost });
   }
 
   sendEffect(effect: Effect, index: number): void {

@@ -60,7 +60,8 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     // screen, because the timer isn't running.
     const closeScreen = () => this.navigation.close();
     const startTimer = () => this.sendControlCommand('start');
-    if (this.state.data.state !== 'running') alertIfLost(() => rollBackIfLost(closeScreen, startTimer));
+    if (this.state.data.state !== 'running')
+      alertIfLost(() => rollBackIfLost({ send: startTimer, onLost: closeScreen }));
     this.link.open();
     this.checkStatus();
   }

@@ -98,10 +98,10 @@ export class NightLight extends Screen<NightLightParams> {
       this.pendingColor = undefined;
       if (pendingColor) this.sendColor(pendingColor, color);
     });
-    rollBackIfLost(
-      () => this.showColor(previousColor),
-      () => this.link.sendWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
-    );
+    rollBackIfLost({
+      send: () => this.link.sendWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
+      onLost: () => this.showColor(previousColor),
+    });
   }
 
   /** Turns the light on or off. */

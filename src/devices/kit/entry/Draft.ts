@@ -52,6 +52,6 @@ export class Draft<Settings extends object> {
    */
   sendChanges(sendForm: () => void): void {
     this.isSent = true;
-    rollBackIfLost(() => (this.isSent = false), sendForm);
+    rollBackIfLost({ send: sendForm, onLost: () => (this.isSent = false) });
   }
 }

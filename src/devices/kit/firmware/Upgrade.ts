@@ -79,7 +79,7 @@ export interface WifiUpgradeOptions {
   overlay?: boolean | string;
   /** Runs just before the command is sent. */
   onSend?: () => void;
-  /** Runs instead of the command if the phone had to reconnect to the broker first. See `BrokerLink.sendWhenConnected`. */
+  /** Runs instead of the command if the phone had to reconnect to the broker first, like `SendOptions.afterWaiting`. */
   retry?: () => void;
 }
 
@@ -120,12 +120,13 @@ export class Upgrade {
     { formatCommand = wifiUpgradeCommand, overlay, onSend, retry }: WifiUpgradeOptions = {},
   ): void {
     if (!url) return this.screen.toast(upgradeFailureText(undefined));
-    link.sendWhenConnected(() => {
+    const send = () => {
       // Send the command only once if the user has requested several upgrades while disconnected.
       if (this.state.isInProgress) return;
       onSend?.();
       this.start(() => link.publish(`ServerProducerToClient${macAddress}`, formatCommand(macAddress, url)), overlay);
-    }, retry);
+    };
+    link.sendWhenConnected(send, { afterWaiting: retry });
   }
 
   /** Starts an upgrade. `send` must send the command. */
@@ -140,7 +141,7 @@ export class Upgrade {
     const onLost = () => {
       if (this.state.isInProgress) this.finish('lost');
     };
-    rollBackIfLost(onLost, send);
+    rollBackIfLost({ send, onLost });
   }
 
   /** Tracks an upgrade that has started, possibly from another phone, until it ends. */

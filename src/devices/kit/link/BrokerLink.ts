@@ -61,6 +61,16 @@ export interface BrokerLinkOptions {
   isOnlineAtFirst?: true;
 }
 
+export interface SendOptions {
+  /**
+   * Runs instead of `send` if the command had to wait for the broker or another transport, and the screen is still open.
+   * Use this to repeat a whole operation, for example one that begins with a query.
+   */
+  afterWaiting?: () => void;
+  /** With it, `runWaitingCommands` can send the command over Bluetooth or the LAN while it waits for the broker. */
+  sender?: object;
+}
+
 export class BrokerLink {
   private hasSubscribed = false;
   /**
@@ -182,23 +192,19 @@ export class BrokerLink {
   }
 
   /**
-   * Runs `send` now, or after a reconnect within five seconds. In the second case, a screen that is still open runs
-   * `sendAfterReconnect` instead. Use that to repeat a whole operation, for example one that begins with a query.
+   * Runs `send` now, or after a reconnect within five seconds.
    *
    * If the command is lost, the event "orderLost" tells the screen not to wait for a reply. The user also sees an
    * alert, but only if the command was caused by the user's input and not by the screen itself.
-   *
-   * With a `sender`, `runWaitingCommands` can send the command over Bluetooth or the LAN while it waits for the broker.
    */
-  sendWhenConnected(send: () => void, sendAfterReconnect = send, sender?: object): void {
+  sendWhenConnected(send: () => void, options?: SendOptions): void {
     const onLost = () => emit('orderLost', this.screen.navigation.key);
-    const sendOrReportLoss = () =>
-      rollBackIfLost(onLost, () => this.sendNowOrAfterReconnect(send, sendAfterReconnect, sender));
+    const sendOrReportLoss = () => rollBackIfLost({ send: () => this.sendNowOrAfterWaiting(send, options), onLost });
     if (userInput.isBeingHandled) alertIfLost(sendOrReportLoss);
     else sendOrReportLoss();
   }
 
-  private sendNowOrAfterReconnect(send: () => void, sendAfterReconnect: () => void, sender?: object): void {
+  private sendNowOrAfterWaiting(send: () => void, { afterWaiting = send, sender }: SendOptions = {}): void {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {
       if (!this.screen.isOpen) return send();
@@ -206,7 +212,7 @@ export class BrokerLink {
         this.hasSubscribedOnConnection = true;
         this.subscribeAndQuery();
       }
-      sendAfterReconnect();
+      afterWaiting();
     }, sender);
   }
 

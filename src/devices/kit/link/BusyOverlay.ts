@@ -67,7 +67,7 @@ export class BusyOverlay {
    */
   showThenSend(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
     this.caoZuoZhongEnable();
-    link.sendWhenConnected(send, () => this.showThenSend(link, send));
+    link.sendWhenConnected(send, { afterWaiting: () => this.showThenSend(link, send) });
   }
 
   /**

@@ -6,7 +6,7 @@ import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/L
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
-import { BrokerLink, type BrokerLinkOptions } from './BrokerLink';
+import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
@@ -245,8 +245,8 @@ export class MultiTransportLink {
   }
 
   /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if Bluetooth or the LAN is in use. */
-  sendWhenConnected(send: () => void, sendAfterReconnect = send): void {
-    if (this.connType === 1) this.broker.sendWhenConnected(send, sendAfterReconnect, this);
+  sendWhenConnected(send: () => void, options?: Pick<SendOptions, 'afterWaiting'>): void {
+    if (this.connType === 1) this.broker.sendWhenConnected(send, { ...options, sender: this });
     else send();
   }
 

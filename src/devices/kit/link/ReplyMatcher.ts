@@ -64,7 +64,7 @@ export class ReplyMatcher {
   /** Call `send` through this method if the device replies to the message. */
   sendExpectingReply(send: () => void): void {
     this.pendingSubjects = [...this.pendingSubjects, this.subject];
-    rollBackIfLost(() => (this.pendingSubjects = []), send);
+    rollBackIfLost({ send, onLost: () => (this.pendingSubjects = []) });
   }
 
   private listenForReplies(ms: number): void {

@@ -9,7 +9,7 @@ import { type ConnType, LanLink } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
-import { BrokerLink, type BrokerLinkOptions } from './BrokerLink';
+import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLink';
 import { directReconnectTime } from './MultiTransportLink';
 import { formatFindQuery, wifiModuleMac } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
@@ -216,9 +216,9 @@ export class SubpageLink {
   }
 
   /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if the page uses Bluetooth or the LAN. */
-  sendWhenConnected(send: () => void, sendAfterReconnect = send): void {
+  sendWhenConnected(send: () => void, options?: Pick<SendOptions, 'afterWaiting'>): void {
     if (this.connType !== 1) send();
-    else this.broker.sendWhenConnected(send, sendAfterReconnect, this);
+    else this.broker.sendWhenConnected(send, { ...options, sender: this });
   }
 
   /**

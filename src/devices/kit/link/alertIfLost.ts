@@ -26,5 +26,5 @@ export function alertIfLost(send: () => void): void {
   const onLost = () => {
     if (timeSinceSending() < maxAlertAge) showCommandLostAlert();
   };
-  rollBackIfLost(onLost, send);
+  rollBackIfLost({ send, onLost });
 }

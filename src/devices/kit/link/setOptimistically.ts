@@ -133,7 +133,7 @@ export function setOptimistically<T extends object, N extends keyof T>(
   // In one action, so that the command is sent before the views update.
   runInAction(() => {
     showTap(tap);
-    rollBackIfLost(onLost, send, onWaiting);
+    rollBackIfLost({ send, onLost, onWaiting });
   });
   emit('turned', screen.navigation.key);
   ignoreQuickSecondTap(doubleTapWindow);

@@ -103,7 +103,7 @@ export class Upgrades {
     askToConfirm(this.screen, t(plan.question), () => {
       if (plan.isLatest()) this.screen.toast(t('SC1000350'));
       // If the broker is disconnected, ask again after the reconnection.
-      else this.link.sendWhenConnected(sendCommand, () => this.confirmAndStart(plan));
+      else this.link.sendWhenConnected(sendCommand, { afterWaiting: () => this.confirmAndStart(plan) });
     });
   }
 

@@ -73,7 +73,7 @@ function createRepeatGuard(): (send: () => void) => void {
   let isWaiting = false;
   const setWaiting = (waits: boolean) => void (isWaiting = waits);
   return send => {
-    if (!isWaiting) rollBackIfLost(() => setWaiting(false), send, setWaiting);
+    if (!isWaiting) rollBackIfLost({ send, onLost: () => setWaiting(false), onWaiting: setWaiting });
   };
 }
 

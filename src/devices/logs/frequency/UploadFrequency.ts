@@ -126,10 +126,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     const send = () =>
       link.sendWhenConnected(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
     this.busy.caoZuoZhongEnable();
-    rollBackIfLost(
-      () => form.clearChanges(),
-      () => form.sendChanges(send),
-    );
+    rollBackIfLost({ send: () => form.sendChanges(send), onLost: () => form.clearChanges() });
   }
 
   buyCredits() {

@@ -136,10 +136,7 @@ export class ClassicSupply extends SupplyScreen {
 
   /** Refreshes the data: queries the status. */
   private shuaXinShuJu(): void {
-    this.link.sendWhenConnected(
-      () => this.requestRefresh(),
-      () => this.shuaXin(),
-    );
+    this.link.sendWhenConnected(() => this.requestRefresh(), { afterWaiting: () => this.shuaXin() });
   }
 
   /**

@@ -263,10 +263,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     const value = this.movedSliderValue;
     this.state.slider = undefined;
     if (!name || value === undefined) return;
-    rollBackIfLost(
-      () => (this.state.dangQianBianJiXiang = undefined),
-      () => this.commonSingleMessage(name, value),
-    );
+    rollBackIfLost({
+      send: () => this.commonSingleMessage(name, value),
+      onLost: () => (this.state.dangQianBianJiXiang = undefined),
+    });
   }
 
   selectBaudRate(boTeLv: number): void {

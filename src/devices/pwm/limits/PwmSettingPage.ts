@@ -168,19 +168,19 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.timeSinceChange = startStopwatch();
     this.unansweredCount++;
     this.pendingLimits.expectConfirmation();
-    const send = () => {
+    const sendNowOrAfterReport = () => {
       // `applyLimits` sends the limits after the next report. Commands over Bluetooth and the LAN don't wait for it.
       const mustWaitForReport = this.areLimitsStale && this.link.connType === 1;
       if (!mustWaitForReport) this.sendLimits();
     };
-    const sendAfterReconnect = () => {
+    const afterWaiting = () => {
       this.areLimitsStale = true;
-      send();
+      sendNowOrAfterReport();
     };
-    rollBackIfLost(
-      () => this.clearChanges(),
-      () => this.link.sendWhenConnected(send, sendAfterReconnect),
-    );
+    rollBackIfLost({
+      send: () => this.link.sendWhenConnected(sendNowOrAfterReport, { afterWaiting }),
+      onLost: () => this.clearChanges(),
+    });
   }
 
   private sendLimits(): void {
