@@ -20,8 +20,8 @@ function openPage(outcomes: Outcome[], endpoint = { path: '/list', networkErrorA
   });
   const page = openScreen(class extends Screen {}, {});
   const results: string[] = [];
-  const load = async () =>
-    results.push(String((await page.loadWithRetries(endpoint, {}, () => results.push('lost'))).result));
+  const onMissingAnswer = () => results.push('lost');
+  const load = async () => results.push(String((await page.loadWithRetries(endpoint, {}, { onMissingAnswer })).result));
   return { requests, results, load, page };
 }
 

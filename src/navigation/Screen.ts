@@ -57,6 +57,13 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   onFocusChange(listener: (isFocused: boolean) => void): () => void;
 }
 
+type OnAnswer<T> = (answer: ApiResult<T>) => void;
+
+export interface LoadOptions {
+  /** Runs after each failed attempt, for example to show a retry button. */
+  onMissingAnswer?: OnMissingAnswer;
+}
+
 /**
  * Makes the fields of a record observable for views, but not the content of their values. To change a list, assign a
  * new one.
@@ -81,8 +88,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   /** Runs once, when the screen closes. Its timers and listeners are removed afterwards. */
   protected onClose(): void {}
   /**
-   * Override this to make the screens below reload what this screen can change. Runs before `onClose`, and again if a
-   * request of `submitOrShowError` succeeds after that.
+   * Override this to make previous screens reload what this screen can change. Runs before `onClose`, and again if a
+   * request of `requestOrShowError` succeeds after that.
    */
   protected notifyScreensBelow(): void {}
 
@@ -221,7 +228,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   async sendRequest<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
-    onAnswerAfterClose?: (answer: ApiResult<T>) => void,
+    { onAnswerAfterClose }: { onAnswerAfterClose?: OnAnswer<T> } = {},
   ): Promise<ApiResult<T> | undefined> {
     const answer = await request<ApiResult<T>>(endpoint, values).catch(() => this.handleMissingAnswer(endpoint));
     if (this.phase !== 'closed') return answer;
@@ -241,29 +248,22 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     }
   }
 
-  /** For changes. Like `sendRequest`, but returns only successful responses. Otherwise, says why the change has failed. */
+  /**
+   * For changes. Like `sendRequest`, but returns only successful responses. Otherwise, says why the change has failed.
+   * If the change succeeds after the screen has closed, `onSuccessAfterClose` runs, by default `notifyScreensBelow`.
+   */
   async requestOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
-    onAnswerAfterClose?: (answer: ApiResult<T>) => void,
+    { onSuccessAfterClose = () => this.notifyScreensBelow() }: { onSuccessAfterClose?: OnAnswer<T> } = {},
   ): Promise<ApiResult<T> | undefined> {
-    const answer = await this.sendRequest<T>(endpoint, values, lateAnswer => {
-      if (lateAnswer.success) onAnswerAfterClose?.(lateAnswer);
-    });
+    const onAnswerAfterClose = (answer: ApiResult<T>) => {
+      if (answer.success) onSuccessAfterClose(answer);
+    };
+    const answer = await this.sendRequest<T>(endpoint, values, { onAnswerAfterClose });
     if (answer?.success) return answer;
     this.showFailure(endpoint, answer);
     return undefined;
-  }
-
-  /**
-   * Like `requestOrShowError`, for changes that also affect screens below. Notifies them if it succeeds after the
-   * screen closed.
-   */
-  submitOrShowError<T = unknown>(
-    endpoint: Endpoint,
-    values?: Record<string, Value>,
-  ): Promise<ApiResult<T> | undefined> {
-    return this.requestOrShowError<T>(endpoint, values, () => this.notifyScreensBelow());
   }
 
   /**
@@ -296,14 +296,13 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
 
   /**
    * Loads what the screen shows, and repeats the request until there is a response. If it is called again with the same
-   * endpoint and values, all callers get the response to the latest request. `onMissingAnswer` runs after each failed
-   * attempt, for example to show a retry button. Don't use this for a user's command, because it could still be sent
-   * hours later.
+   * endpoint and values, all callers get the response to the latest request. Don't use this for a user's command,
+   * because it could still be sent hours later.
    */
   loadWithRetries<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
-    onMissingAnswer?: OnMissingAnswer,
+    { onMissingAnswer }: LoadOptions = {},
   ): Promise<ApiResult<T>> {
     const requestKey = endpoint.path + JSON.stringify(values);
     let retriedRequest = this.retriedRequests.get(requestKey);

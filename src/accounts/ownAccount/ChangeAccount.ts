@@ -139,7 +139,7 @@ export class ChangeAccount extends Screen {
       if (accountChangeCount === globals.accountChangeCount)
         void saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
     };
-    const answer = await this.requestOrShowError(endpoint, values, saveNewAccount);
+    const answer = await this.requestOrShowError(endpoint, values, { onSuccessAfterClose: saveNewAccount });
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     saveNewAccount();

@@ -54,8 +54,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
         await this.saveSubAccount();
         return;
       }
-      const saveAfterClose = (lateAnswer: ApiResult) => void this.saveSubAccount(lateAnswer);
-      const listAnswer = await this.requestOrShowError(listEndpoint, {}, saveAfterClose);
+      const onSuccessAfterClose = (lateAnswer: ApiResult) => void this.saveSubAccount(lateAnswer);
+      const listAnswer = await this.requestOrShowError(listEndpoint, {}, { onSuccessAfterClose });
       if (listAnswer) await this.saveSubAccount(listAnswer);
     });
   }
@@ -64,7 +64,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     this.applySubAccountList(listAnswer);
     const savedInput = this.unsavedInput;
     const { isCreate, ziZhangHao } = this.state;
-    const answer = await this.submitOrShowError<{ businessId: string } | null>(
+    const answer = await this.requestOrShowError<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
       {
         childName: removeWhitespace(ziZhangHao.phone ?? ''),
@@ -91,7 +91,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
    */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(
+      const answer = await this.requestOrShowError(
         isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
         { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
       );
@@ -108,7 +108,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   /** Loads the latest values of the sub-account, then the categories. */
   async queryChildUserDeviceClassify() {
     this.state.hasLoadingFailed = false;
-    const listAnswer = await this.loadOrShowError(endpoints.queryChildUserDeviceClassify, {}, this.markLoadingAsFailed);
+    const listAnswer = await this.loadOrShowError(
+      endpoints.queryChildUserDeviceClassify,
+      {},
+      { onMissingAnswer: this.markLoadingAsFailed },
+    );
     this.applySubAccountList(listAnswer);
     await this.getAllUserDeviceClassify();
     if (!listAnswer) this.markLoadingAsFailed();
@@ -123,7 +127,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
 
   /** Loads the main account's categories. */
   async getAllUserDeviceClassify() {
-    const answer = await this.loadOrShowError(categoryEndpoints.getAllUserDeviceClassify, {}, this.markLoadingAsFailed);
+    const answer = await this.loadOrShowError(
+      categoryEndpoints.getAllUserDeviceClassify,
+      {},
+      { onMissingAnswer: this.markLoadingAsFailed },
+    );
     this.state.hasLoadingFailed = !answer;
     if (!answer) return;
     const grantedIds = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));

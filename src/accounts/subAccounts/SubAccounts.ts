@@ -41,8 +41,8 @@ export class SubAccounts extends Screen {
   /** Loads the sub-accounts with their categories. */
   async queryChildUserDeviceClassify() {
     this.state.hasLoadingFailed = false;
-    const endpoint = endpoints.queryChildUserDeviceClassify;
-    const answer = await this.loadOrShowError(endpoint, {}, () => (this.state.hasLoadingFailed = true));
+    const onMissingAnswer = () => (this.state.hasLoadingFailed = true);
+    const answer = await this.loadOrShowError(endpoints.queryChildUserDeviceClassify, {}, { onMissingAnswer });
     this.state.hasLoadingFailed = !answer;
     if (answer) this.state.zhangHaoLieBiao = parseSubAccounts(answer.result);
   }

@@ -93,7 +93,9 @@ const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('u
 async function updateUserOpenId(screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) {
   const values = { wxOpenId, wxUnionid: wxUnionid ?? '' };
   const showBinding = () => emit('accountChanged', { wxOpenId });
-  const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values, showBinding);
+  const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values, {
+    onSuccessAfterClose: showBinding,
+  });
   if (answer) showBinding();
   return answer !== undefined;
 }

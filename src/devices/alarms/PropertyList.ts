@@ -33,10 +33,11 @@ export class PropertyList {
 
   /** Loads the list. If it contains the value `added` several times, deletes the duplicates. */
   async load(added?: Value): Promise<void> {
-    const answer = await this.screen.loadWithRetries(queryPropertiesList, this.listQuery, () => {
+    const onMissingAnswer = () => {
       // Keep the entries while the request is repeated.
       if (!this.isLoaded) this.onLoaded(undefined);
-    });
+    };
+    const answer = await this.screen.loadWithRetries(queryPropertiesList, this.listQuery, { onMissingAnswer });
     // The response is a list. `{}` stands for `null`, which is an empty list.
     this.isLoaded = Array.isArray(answer) || !Object.keys(answer).length;
     if (!this.isLoaded) return this.onLoaded(undefined);

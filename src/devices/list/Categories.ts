@@ -87,7 +87,7 @@ export class Categories {
     const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getAllUserDeviceClassify,
       {},
-      this.devices.showRetryPageIfEmpty,
+      { onMissingAnswer: this.devices.showRetryPageIfEmpty },
     );
     if (request !== this.latestRequest) return;
     if (!answer.success || !Array.isArray(answer.result))
@@ -116,7 +116,7 @@ export class Categories {
       const answer = await this.screen.loadWithRetries(
         getClassifyById,
         { classifyId },
-        this.devices.showRetryPageIfEmpty,
+        { onMissingAnswer: this.devices.showRetryPageIfEmpty },
       );
       if (!answer.success)
         return this.devices.retryAfterError(getClassifyById, answer, () => {

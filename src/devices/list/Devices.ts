@@ -54,7 +54,7 @@ export class Devices {
     const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getDevicesByClassifyId,
       { classifyId: id },
-      onMissingAnswer,
+      { onMissingAnswer },
     );
     if (request !== this.latestRequest) return;
     if (!answer.success || !Array.isArray(answer.result ?? []))

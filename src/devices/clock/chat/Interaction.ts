@@ -3,7 +3,7 @@
  * The other user accepts or refuses the request on their clock.
  */
 import { removeWhitespace, joinAccount } from '../../../accounts/account';
-import { Screen, observableState } from '../../../navigation/Screen';
+import { type LoadOptions, Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { I18n, t } from '../../../shell/i18n';
 import { asOptionalText, parseRecords } from '../../../shell/backEnd/records';
@@ -102,10 +102,11 @@ export class Interaction extends Screen<DeviceParams> {
   /** Loads the pairing from the back end and shows the matching step. */
   async queryDevice() {
     this.state.hasLoadingFailed = false;
-    const answer = await this.loadPairing(() => {
+    const onMissingAnswer = () => {
       this.state.hasLoadingFailed = true;
       this.busy.hide();
-    });
+    };
+    const answer = await this.loadPairing({ onMissingAnswer });
     this.state.hasLoadingFailed = false;
     this.busy.hide();
     if (answer.success) this.showPairing(answer.result);
@@ -120,9 +121,9 @@ export class Interaction extends Screen<DeviceParams> {
     if (answer.success && !hasUserChangedStep) this.showPairing(answer.result);
   }
 
-  private async loadPairing(onMissingAnswer?: () => void) {
+  private async loadPairing(options?: LoadOptions) {
     this.isLoadingPairing = true;
-    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac }, onMissingAnswer);
+    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac }, options);
     this.isLoadingPairing = false;
     return answer;
   }

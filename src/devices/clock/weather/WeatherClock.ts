@@ -172,7 +172,8 @@ export class WeatherClock extends Screen<DeviceParams> {
       if (isNewCity) busy.hide();
     };
     if (isNewCity) busy.caoZuoZhongEnable();
-    const answer = await this.loadWithRetries(getWeatherInfo, { cityName, lang: I18n.locale }, hideOverlay);
+    const query = { cityName, lang: I18n.locale };
+    const answer = await this.loadWithRetries(getWeatherInfo, query, { onMissingAnswer: hideOverlay });
     hideOverlay();
     if (cityName !== this.requestedCity) return;
     this.requestedCity = undefined;

@@ -20,7 +20,7 @@ export class NewCategory {
      */
     private readonly onCreated: (isStillWaiting: () => boolean) => unknown,
     private readonly createCategory = (name: string): Promise<ApiResult | undefined> =>
-      screen.submitOrShowError(categoryEndpoints.createUserDeviceClassify, { name }),
+      screen.requestOrShowError(categoryEndpoints.createUserDeviceClassify, { name }),
     /** The toast for an empty name. */
     private readonly nameMissingKey: TextKey = 'SC1000119',
   ) {}

@@ -44,7 +44,7 @@ export async function renameDevice(
     reloadDeviceList();
   };
   const endpoint = { ...deviceEndpoints.updateUserDeviceName, networkErrorAlert };
-  const answer = await screen.sendRequest(endpoint, { businessId, nickName }, applyAnswer);
+  const answer = await screen.sendRequest(endpoint, { businessId, nickName }, { onAnswerAfterClose: applyAnswer });
   if (answer) applyAnswer(answer);
   return screen.showResult(endpoint, answer);
 }
@@ -52,7 +52,11 @@ export async function renameDevice(
 /** Deletes a device from the account, closes its screen and returns to the tab bar. */
 export const removeDevice = (screen: Screen, businessId: string, onRemoved?: () => void): Promise<void> =>
   screen.runWithOverlay(async () => {
-    const answer = await screen.requestOrShowError(deviceEndpoints.deleteUserDevice, { businessId }, reloadDeviceList);
+    const answer = await screen.requestOrShowError(
+      deviceEndpoints.deleteUserDevice,
+      { businessId },
+      { onSuccessAfterClose: reloadDeviceList },
+    );
     if (!answer) return;
     screen.toast(answer.successMsg?.[0]);
     screen.unmount();

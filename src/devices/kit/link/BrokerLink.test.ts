@@ -60,8 +60,10 @@ test('after the screen has closed, only commands and delayed writes are still se
   link.sendWhenConnected(() => link.publish('ordered', ''));
   page.runAfter(1500, () => steps.push('dropped'));
   page.delayCommandEvenIfClosed(1500, () => steps.push('delayed write'));
-  for (const path of ['/api/saved', '/api/refused'])
-    void page.requestOrShowError({ path }, {}, () => steps.push(path)).then(() => steps.push('went on'));
+  for (const path of ['/api/saved', '/api/refused']) {
+    const onSuccessAfterClose = () => steps.push(path);
+    void page.requestOrShowError({ path }, {}, { onSuccessAfterClose }).then(() => steps.push('went on'));
+  }
   page.unmount();
   await advanceTime(5000);
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(['ordered']);

@@ -13,7 +13,8 @@ export async function loadList(
   onResult: (result: unknown) => void,
 ): Promise<void> {
   state.hasLoadingFailed = false;
-  const answer = await screen.loadOrShowError(endpoint, values, () => (state.hasLoadingFailed = true));
+  const onMissingAnswer = () => (state.hasLoadingFailed = true);
+  const answer = await screen.loadOrShowError(endpoint, values, { onMissingAnswer });
   state.hasLoadingFailed = !answer;
   if (answer) onResult(answer.result);
 }

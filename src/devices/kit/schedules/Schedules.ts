@@ -1,5 +1,5 @@
 /** Counts the timers, delays and loops that the back end stores for a device, and opens their screens. */
-import { type Screen, observableState } from '../../../navigation/Screen';
+import { type LoadOptions, type Screen, observableState } from '../../../navigation/Screen';
 import { startTimeout } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
@@ -71,17 +71,14 @@ export class Schedules {
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
-  private async loadRecords(
-    filter: { type?: '2' | '3' },
-    onNoAnswer?: () => void,
-  ): Promise<DingShiRecord[] | undefined> {
+  private async loadRecords(filter: { type?: '2' | '3' }, options?: LoadOptions): Promise<DingShiRecord[] | undefined> {
     const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...filter, ...this.channel };
     const endpoint = {
       path: '/api/device/getAllDingShi',
       params: Object.keys(values),
       signInExpiryField: 'none',
     } as const;
-    const answer = await this.screen.loadOrShowError<DingShiRecord[]>(endpoint, values, onNoAnswer);
+    const answer = await this.screen.loadOrShowError<DingShiRecord[]>(endpoint, values, options);
     return answer && (Array.isArray(answer.result) ? answer.result : []);
   }
 
@@ -98,9 +95,9 @@ export class Schedules {
   }
 
   /** Loads the loop. Resolves to `false` if the back end refuses. */
-  async getAllXunHuan(onNoAnswer?: () => void): Promise<boolean> {
+  async getAllXunHuan(options?: LoadOptions): Promise<boolean> {
     if (pendingLoopChanges.has(this.device.businessId)) await pendingLoopChanges.get(this.device.businessId);
-    const loops = await this.loadRecords({ type: '3' }, onNoAnswer);
+    const loops = await this.loadRecords({ type: '3' }, options);
     if (!loops) return false;
     const [firstLoop] = loops;
     this.state.xunHuanGeShu = parseNumber(firstLoop?.state) === 0 ? loops.length : '';
@@ -139,11 +136,12 @@ export class Schedules {
    */
   openLoop(): Promise<void> {
     return this.screen.runWithOverlay(async isStillWaiting => {
-      const isLoaded = await this.getAllXunHuan(() => {
+      const onMissingAnswer = () => {
         if (!isStillWaiting()) return;
         this.screen.toast(t('SC100087'));
         this.screen.waitingOverlay.hide?.();
-      });
+      };
+      const isLoaded = await this.getAllXunHuan({ onMissingAnswer });
       if (!isLoaded || !isStillWaiting()) return;
       const loopParams = { deviceBusinessId: this.device.businessId, xunHuanInfo: this.state.xunHuanInfo };
       this.screen.navigation.navigate('XiuGaiJiDianQiXunHuanScreen', { ...loopParams, ...this.channelParams });

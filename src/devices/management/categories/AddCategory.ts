@@ -20,7 +20,7 @@ export class AddCategory extends Screen {
     const name = this.state.xinJianSheBeiMingCheng;
     if (!name) return this.toast(t('SC1000119'));
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(categoryEndpoints.createUserDeviceClassify, { name });
+      const answer = await this.requestOrShowError(categoryEndpoints.createUserDeviceClassify, { name });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
       await this.closeAfter(1000, () => name === this.state.xinJianSheBeiMingCheng);

@@ -91,7 +91,7 @@ export class CategoryList extends Screen<Params> {
 
   batchUpdateSort(categories: readonly UserDeviceClassify[]) {
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(createSortEndpoint(categories));
+      const answer = await this.requestOrShowError(createSortEndpoint(categories));
       if (!answer) {
         this.state.isShuJuBianGeng = true;
         return;

@@ -57,7 +57,7 @@ export class EditCategory extends Screen<Params> {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(managementEndpoints.updateUserDeviceClassify, { businessId, name });
+      const answer = await this.requestOrShowError(managementEndpoints.updateUserDeviceClassify, { businessId, name });
       if (!answer) return;
       this.state.fenLeiData = { ...this.state.fenLeiData, name };
       this.toast(answer.successMsg?.[0]);
@@ -69,7 +69,7 @@ export class EditCategory extends Screen<Params> {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(managementEndpoints.deleteUserDeviceClassify, { businessId });
+      const answer = await this.requestOrShowError(managementEndpoints.deleteUserDeviceClassify, { businessId });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
       await this.closeAfter(1000);
@@ -89,7 +89,7 @@ export class EditCategory extends Screen<Params> {
     this.state.shanChuSheBei = false;
     const businessId = this.state.deleteSheBeiBusinessId;
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(deviceEndpoints.deleteUserDevice, { businessId });
+      const answer = await this.requestOrShowError(deviceEndpoints.deleteUserDevice, { businessId });
       this.toast(answer?.successMsg?.[0]);
       // Reload even if the back end has refused, because another phone may have deleted the device already.
       void this.getSheBeiByClassiftId();

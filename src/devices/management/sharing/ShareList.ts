@@ -68,7 +68,7 @@ export class ShareList extends Screen<Params> {
     this.state.quXiaoFenXiangVisable = false;
     const values = { businessId: this.params.businessId, userBusinessId };
     return this.runWithOverlay(async () => {
-      const answer = await this.submitOrShowError(managementEndpoints.deleteDeviceShare, values);
+      const answer = await this.requestOrShowError(managementEndpoints.deleteDeviceShare, values);
       this.toast(answer?.successMsg?.[0]);
       // Reload even if the back end has refused, because another phone may have removed the share already.
       void this.getSheBeiFenXiangToRen();

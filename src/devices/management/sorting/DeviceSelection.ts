@@ -31,7 +31,7 @@ export class DeviceSelection {
   constructor(
     private readonly screen: Screen,
     /** Runs if devices were moved or deleted, but the screen had closed before the response arrived. */
-    private readonly onLateAnswer: () => void,
+    private readonly onSuccessAfterClose: () => void,
   ) {}
 
   /** Loads the categories. All of them are collapsed again. */
@@ -87,7 +87,8 @@ export class DeviceSelection {
   ) {
     const values = { deviceBusinessIds: [...devices.keys()], userClassifyBusinessId };
     return this.screen.runWithOverlay(async () => {
-      const answer = await this.screen.requestOrShowError(endpoint, values, this.onLateAnswer);
+      const { onSuccessAfterClose } = this;
+      const answer = await this.screen.requestOrShowError(endpoint, values, { onSuccessAfterClose });
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
       onDone?.();

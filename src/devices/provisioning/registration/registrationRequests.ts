@@ -58,9 +58,10 @@ export async function createUserDevice(
 ): Promise<ApiResult | undefined> {
   const text = formatRegistration(device, quote);
   const releaseDisplay = screen.keepDisplayOn();
-  const answer = await screen.sendRequest({ ...registrationEndpoint, text }, {}, lateAnswer => {
-    if (lateAnswer.success) emit('refSheBeiFenLei');
-  });
+  const onAnswerAfterClose = ({ success }: ApiResult) => {
+    if (success) emit('refSheBeiFenLei');
+  };
+  const answer = await screen.sendRequest({ ...registrationEndpoint, text }, {}, { onAnswerAfterClose });
   releaseDisplay();
   return answer;
 }

@@ -211,9 +211,8 @@ export class RecordList extends Screen<RecordListParams> {
 
   private async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
     const { userDeviceBusinessId } = this;
-    const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
-      this.notifyScreensBelow(),
-    );
+    const onAnswerAfterClose = () => this.notifyScreensBelow();
+    const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, { onAnswerAfterClose });
     this.showResult(endpoint, answer);
     // Reload even after a failure: the change may have been stored, or another phone may have deleted the record.
     const reload = this.getAllDingShi();
