@@ -103,7 +103,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   }
 
   getUnitSign({ isTemperature }: Channel): string {
-    return isTemperature ? unitSymbol(this.state.unit, '℉', '') : '%';
+    return isTemperature ? unitSymbol(this.state.unit, { fallback: '' }) : '%';
   }
 
   getMaxOffset({ isTemperature }: Channel): number {

@@ -63,7 +63,7 @@ export class SampleLog extends Screen<SampleLogParams> {
   }
 
   get unitSign(): string {
-    return unitSymbol(this.state.wenDuDianWei, '℉', '%');
+    return unitSymbol(this.state.wenDuDianWei, { fallback: '%' });
   }
 
   get valueHeader(): string {

@@ -1,10 +1,14 @@
 /** Temperature units: their symbols, and conversion between them. */
 
-/**
- * The symbol for a unit that a device reports as "C", "F" or "%". Some screens show °F as two characters (`fahrenheit`). Any
- * other unit, or none, gives `fallback`.
- */
-export function unitSymbol(unit: unknown, fahrenheit: '℉' | '°F' = '℉', fallback: string = fahrenheit): string {
+interface SymbolOptions {
+  /** The symbol for °F. Some screens show it as two characters. */
+  fahrenheit?: '℉' | '°F';
+  /** The text for an unknown or missing unit. By default, the symbol for °F. */
+  fallback?: string;
+}
+
+/** The symbol for a unit that a device reports as "C", "F" or "%". */
+export function unitSymbol(unit: unknown, { fahrenheit = '℉', fallback = fahrenheit }: SymbolOptions = {}): string {
   if (unit === 'C') return '℃';
   if (unit === 'F') return fahrenheit;
   return unit === '%' ? '%' : fallback;

@@ -277,7 +277,7 @@ function createThermostatReading({ productBusinessId }: DeviceRecord, { status }
     readings: [
       isHumidity
         ? { integer: reading.integer, symbol: '%' }
-        : createReading(reading, unitSymbol(itemAt(status, positions.unit), '°F')),
+        : createReading(reading, unitSymbol(itemAt(status, positions.unit), { fahrenheit: '°F' })),
     ],
   };
 }
@@ -354,6 +354,7 @@ function multiChannelTile({ childDevices = [] }: DeviceRecord, { status }: Devic
   const positions = statusPositions.channel;
   const createChannel = ({ nickName }: DeviceRecord, n: number): Channel => {
     const channelStatus = itemAt(status, n);
+    const reading = splitNumber(itemAt(channelStatus, positions.reading));
     const unit = itemAt(channelStatus, positions.unit);
     const mode = itemAt(channelStatus, positions.mode);
     const worksAutomatically = equalsCode(mode, 0) || equalsCode(mode, 2);
@@ -361,7 +362,7 @@ function multiChannelTile({ childDevices = [] }: DeviceRecord, { status }: Devic
     return {
       name: nickName,
       chip: createChannelChip(itemAt(channelStatus, positions.fault), itemAt(channelStatus, positions.power)),
-      reading: createReading(splitNumber(itemAt(channelStatus, positions.reading)), unitSymbol(unit, '°F', '')),
+      reading: createReading(reading, unitSymbol(unit, { fahrenheit: '°F', fallback: '' })),
       state: worksAutomatically ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.workState)) : undefined,
       isRelayOn: isManual ? equalsCode(itemAt(channelStatus, positions.output), 1) : undefined,
     };

@@ -41,7 +41,7 @@ const OutputState = observer(({ panel: { status } }: { panel: Panel }) => {
 const ChannelReading = observer(({ panel: { status }, large }: { panel: Panel; large: number }) => (
   <SplitReading
     value={status.reading}
-    unit={unitSymbol(status.unit, '°F', '')}
+    unit={unitSymbol(status.unit, { fahrenheit: '°F', fallback: '' })}
     largeFontSize={large}
     smallFontSize={Math.max(10, large * 0.48)}
   />

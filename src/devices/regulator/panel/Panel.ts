@@ -103,7 +103,7 @@ export class Panel {
 
   /** Empty before the first report. */
   get displayedUnit(): string {
-    return this.state.hasReported ? unitSymbol(this.status.unit, '℉', '%') : '';
+    return this.state.hasReported ? unitSymbol(this.status.unit, { fallback: '%' }) : '';
   }
 
   /** Changes a setting. The overlay stays until the device reports the new value. */

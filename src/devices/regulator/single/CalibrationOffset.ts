@@ -27,7 +27,7 @@ export class CalibrationOffset {
   ) {}
 
   private get unitSign(): string {
-    return unitSymbol(this.getUnit(), '℉', '');
+    return unitSymbol(this.getUnit(), { fallback: '' });
   }
 
   /** The largest offset, whether positive or negative. */

@@ -36,7 +36,7 @@ export const ReadingCard = observer(({ screen }: { screen: Regulator }) => {
           lowTemp={roundDecimal(screen.alarms.low, 1)}
           highTemp={roundDecimal(screen.alarms.high, 1)}
           currentTemp={reading}
-          wenDuDanWei={unit === undefined ? '--' : unitSymbol(unit, '℉', '%')}
+          wenDuDanWei={unit === undefined ? '--' : unitSymbol(unit, { fallback: '%' })}
           title={getYiChangZhuangTai(fault)}
           titleColor={getStatusColor(fault)}
           actionLabel={getOffsetTitle(unit) || t('SC1000255')}

@@ -24,7 +24,7 @@ export class Calibration {
     return this.draft.changes.unit ?? getUnit(this.link.state.status);
   }
   get unit(): string {
-    return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, '°F');
+    return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, { fahrenheit: '°F' });
   }
   /** Larger offsets are not sent, whether positive or negative. */
   get maxOffset(): number {

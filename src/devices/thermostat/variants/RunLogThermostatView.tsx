@@ -38,7 +38,7 @@ const InfoPanel = observer(({ link }: { link: ThermostatLink }) => {
   const { status, isStatusOutdated } = link.state;
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   // Models whose unit can't be changed measure in °C.
-  const unit = unitSymbol(status?.unit, '℉', '℃');
+  const unit = unitSymbol(status?.unit, { fallback: '℃' });
   return (
     <>
       <Card style={styles.facts}>

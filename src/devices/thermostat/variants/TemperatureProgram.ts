@@ -69,7 +69,7 @@ export class TemperatureProgram {
     const { method, title, unit } = segmentParts[part];
     return {
       title: `${segmentTitles[segment]} ${title}`,
-      unit: unit ?? unitSymbol(getUnit(this.link.state.status), '°F'),
+      unit: unit ?? unitSymbol(getUnit(this.link.state.status), { fahrenheit: '°F' }),
       value: this.state.sanDuanWenDuShuJu?.[segment - 1]?.[part],
       decimals: part === 'step' ? 1 : 0,
       send: numberText => {
