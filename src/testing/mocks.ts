@@ -77,7 +77,7 @@ export function mockBroker() {
     await Promise.resolve();
     broker.isConnected = true;
   });
-  vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {
+  vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos = 1, retained = false) => {
     const isSent = broker.isConnected && isValidTopicPart(topic);
     if (isSent) broker.sentMessages.push({ topic, text, qos, retained });
     else getRollbackOfCurrentCommand()?.();
@@ -97,7 +97,7 @@ export function mockBroker() {
 export function takeBrokerCalls(mac: string) {
   const { publish, subscribe } = vi.mocked(mqttClient);
   const calls: { order: number; text: string }[] = [];
-  for (const [n, [topic, text, qos, retained]] of publish.mock.calls.entries()) {
+  for (const [n, [topic, text, qos = 1, retained]] of publish.mock.calls.entries()) {
     const wasSent = publish.mock.results[n]!.value;
     if (!wasSent) continue;
     const options = retained ? `${qos} retained` : qos;

@@ -49,7 +49,7 @@ export class Location extends Screen<LocationParams> {
     Object.assign(this.state, { text: cityName(city), results: [] });
     void saveRecentCity(city);
     const names = `"${escapeJson(city.cname)}","${escapeJson(city.name)}"`;
-    const send = () => void mqttClient.publish(this.topic, formatCommand('city', `[${names}]`), 1, false);
+    const send = () => void mqttClient.publish(this.topic, formatCommand('city', `[${names}]`));
     alertIfLost(() => mqttInit(send));
     this.navigation.close();
   }

@@ -198,7 +198,7 @@ export class DeviceList extends Screen implements TileActions {
 
   sendCommand(topicPrefix: string, mac: string, formatText: () => string): void {
     const send = () => {
-      if (mqttClient.publish(topicPrefix + mac, formatText(), 1, false)) liveDevices.expectReply(mac);
+      if (mqttClient.publish(topicPrefix + mac, formatText())) liveDevices.expectReply(mac);
     };
     alertIfLost(() => mqttInit(send));
   }

@@ -85,11 +85,11 @@ export class HomeSupply {
     if (!this.isSilent || this.timeSinceQuery() < replyTimeout || this.timeSinceList() < maxListInterval) return;
     this.isSilent = false;
     this.hasQueriedList = true;
-    mqttClient.publish(`APPWT${this.mac}`, '{"method":"devlist","param":[0]}', 1, false);
+    mqttClient.publish(`APPWT${this.mac}`, '{"method":"devlist","param":[0]}');
   }
 
   /** With `null`, queries the home supply. */
   private queryStatus(address: number | null): void {
-    mqttClient.publish(`APPWT${this.mac}`, formatFindQuery(address), 1, false);
+    mqttClient.publish(`APPWT${this.mac}`, formatFindQuery(address));
   }
 }

@@ -209,11 +209,11 @@ class LiveDevices {
 
   /** Queries the channels of a multi-channel device. */
   getDuoLuParam(mac: string): void {
-    mqttClient.publish(`APPWT${mac}`, `{"method":"front","time":${timestamp()}}`, 1, false);
+    mqttClient.publish(`APPWT${mac}`, `{"method":"front","time":${timestamp()}}`);
   }
 
   queryStatus(mac: string): void {
-    mqttClient.publish(`findnowstatus${mac}`, statusQueryText(mac), 1, false);
+    mqttClient.publish(`findnowstatus${mac}`, statusQueryText(mac));
   }
 
   /** Call this when the user has sent a command to a device. The device's reply is then shown immediately. */
@@ -230,7 +230,7 @@ class LiveDevices {
   }
 
   private sendQueries(mac: string): void {
-    for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
+    for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac));
   }
 
   // Reports
@@ -348,7 +348,7 @@ class LiveDevices {
       new OfflineCheck({
         runAfter,
         isShownOnline: () => Boolean(this.reportedOnline.get(mac)),
-        query: () => isValidTopicPart(mac) && mqttClient.publish(`findisonline${mac}`, '{}', 1, false),
+        query: () => isValidTopicPart(mac) && mqttClient.publish(`findisonline${mac}`, '{}'),
         onOffline: () => this.setOnline(mac, false),
       });
     this.offlineChecks.set(mac, check);

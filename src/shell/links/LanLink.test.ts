@@ -22,7 +22,7 @@ const broker = vi.hoisted(() => ({ isConnected: true, waitingCallbacks: [] as ((
 vi.mock('./mqtt', () => ({
   mqttClient: {
     isConnected: () => broker.isConnected,
-    publish: (topic: string, text: string, qos: number, retained: boolean) =>
+    publish: (topic: string, text: string, qos = 1, retained = false) =>
       sent.push(`${topic} ${text} ${qos} ${retained}`),
   },
   mqttInit: (callback: () => void) => broker.waitingCallbacks.push(callback),

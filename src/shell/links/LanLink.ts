@@ -297,7 +297,7 @@ export class LanLink {
     const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
     const text = `{"IP": [${octets.join(',')}], "PORT": ${port}${add}}`;
     if (mqttClient.isConnected()) {
-      mqttClient.publish(`appport${this.screen.macAddress}`, text, 1, false);
+      mqttClient.publish(`appport${this.screen.macAddress}`, text);
       return;
     }
     mqttInit(() => {

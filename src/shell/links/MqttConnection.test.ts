@@ -49,19 +49,19 @@ function createConnection() {
 
 test('makes one attempt at a time, and neither sends nor queues messages while disconnected', async () => {
   const { client, openedLinks } = createConnection();
-  expect(client.publish('t', 'x', 1, false)).toBe(false);
+  expect(client.publish('t', 'x')).toBe(false);
   const bothConnects = Promise.all([client.connect(), client.connect()]);
   await tick();
   openedLinks[0]!.accept();
   await bothConnects;
   await client.connect();
   expect(openedLinks).toHaveLength(1);
-  expect(client.publish('t', '{a: open}', 1, false)).toBe(true);
-  expect(client.publish('t/#', 'x', 1, false)).toBe(false);
+  expect(client.publish('t', '{a: open}')).toBe(true);
+  expect(client.publish('t/#', 'x')).toBe(false);
   expect(openedLinks[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false, undefined);
   deliverEmptyMessage(openedLinks[0]!);
   openedLinks[0]!.drop();
-  expect(client.publish('t', 'x', 1, false)).toBe(false);
+  expect(client.publish('t', 'x')).toBe(false);
   const reconnect = client.connect();
   await tick();
   openedLinks[1]!.drop();

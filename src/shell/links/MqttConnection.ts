@@ -147,7 +147,7 @@ export class MqttConnection {
    * QoS 1 is also lost if the broker doesn't acknowledge it. If a message is lost, the optimistic update for it is
    * rolled back.
    */
-  publish(topic: string, text: string, qos: 0 | 1, retained: boolean): boolean {
+  publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     const rollBack = getRollbackOfCurrentCommand();
     if (this.link && this.isConnected() && validateTopic(topic)) {
       this.link.publish(topic, text, qos, retained, rollBack);

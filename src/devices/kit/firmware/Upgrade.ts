@@ -35,8 +35,8 @@ export interface Firmware {
 
 /** Sends both queries that a Wi-Fi module answers with its version. Each screen handles at least one of the replies. */
 export function queryModuleVersion(mac: string): void {
-  mqttClient.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`, 1, false);
-  mqttClient.publish(`ServerProducerToClient${mac}`, `{"method":"version","MAC":"${mac}"}`, 1, false);
+  mqttClient.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+  mqttClient.publish(`ServerProducerToClient${mac}`, `{"method":"version","MAC":"${mac}"}`);
 }
 
 /** The firmware of the Wi-Fi module, for the main screen of a device. */

@@ -241,7 +241,7 @@ test.each([true, false])(
     const outcomes = combinations.map(({ stored, deviceDelay, backEndDelay }) => {
       let shownOnline: unknown;
       let queryCount = 0;
-      const query = () => mqttClient.publish('findisonlinerelay', '{}', 1, false);
+      const query = () => mqttClient.publish('findisonlinerelay', '{}');
       const { broker, page } = openLink({
         connectQjMqtt: () => {
           if (stored !== undefined) setTimeout(() => report(stored, true), 5);
