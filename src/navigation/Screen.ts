@@ -16,6 +16,7 @@ import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { t } from '../shell/i18n';
 import { type ApiResult, type Endpoint, request, isSignInExpired, type Value } from '../shell/backEnd/rest';
 import { toast, type ToastPosition } from '../widgets/overlay/overlays';
+import type { HeaderCallbackParam } from './headers';
 import { type OnMissingAnswer, RetriedRequest } from './RetriedRequest';
 import type { RouteName } from './routes';
 
@@ -210,6 +211,11 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
       if (!isFocused) callback();
     });
     return this.addCleanup(stopListening);
+  }
+
+  /** Sets what the button in the header does. `headers` names the route parameter with the button's callback. */
+  setHeaderAction(action: () => void, callbackParam: HeaderCallbackParam = 'navigateCaoZuoPress'): void {
+    this.navigation.setParams({ [callbackParam]: action } as Partial<Params>);
   }
 
   toast(text: string | undefined | null, ms = 1000, position = this.toastPosition): void {

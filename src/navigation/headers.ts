@@ -3,10 +3,10 @@ import type { TextKey } from '../shell/i18n';
 import type { IconName } from '../widgets/Icon';
 
 /**
- * The route parameter with the callback of a header's button. The screen sets it with `setParams`. Without it, the
- * button does nothing.
+ * The route parameter with the callback of a header's button. The screen sets it with `setHeaderAction`. Without it,
+ * the button does nothing.
  */
-type HeaderCallbackParam = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
+export type HeaderCallbackParam = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
 
 export interface HeaderButton {
   /** The button's text. If the button has an icon, only screen readers use the text. */

@@ -24,7 +24,7 @@ export class ColdStore extends Screen<DeviceParams> {
   readonly shouDongYanSe = observableState({ cooling: false, defrost: false });
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.editor.startListening();
     this.link.broker.open();
     this.beiJingJiaoTi('cooling');

@@ -104,7 +104,7 @@ export class Thermostat extends Screen<DeviceParams> {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     void this.history.chaXunShuJu();
     this.timers.load();
     this.link.open();

@@ -10,8 +10,6 @@ export interface AlarmEditorParams {
   macAddress: string;
   data: AlarmRecord;
   save: (changes: Partial<Alarm>) => void;
-  /** Runs when the user taps Save in the header. */
-  handleCustomButtonPress: () => void;
 }
 
 export class AlarmEditor extends Screen<AlarmEditorParams> {
@@ -25,7 +23,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private pendingChanges?: Partial<Alarm>;
 
   protected override onOpen() {
-    this.navigation.setParams({ handleCustomButtonPress: () => this.save() });
+    this.setHeaderAction(() => this.save(), 'handleCustomButtonPress');
     // The pickers send this event with the changed alarm.
     this.listen('refAlarmChongFu', record => this.changeAlarm({ ...parseAlarm(record) }));
   }

@@ -35,8 +35,6 @@ export const pickerKinds = {
 
 export interface AlarmPickerParams {
   data: AlarmRecord;
-  /** Runs when the user taps the confirm button in the header. */
-  handleCustomButtonPress: () => void;
 }
 
 export class AlarmPicker extends Screen<AlarmPickerParams> {
@@ -50,12 +48,12 @@ export class AlarmPicker extends Screen<AlarmPickerParams> {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({
-      handleCustomButtonPress: () => {
-        emit('refAlarmChongFu', toAlarmRecord(this.state.alarm));
-        this.navigation.close();
-      },
-    });
+    this.setHeaderAction(() => this.confirm(), 'handleCustomButtonPress');
+  }
+
+  private confirm() {
+    emit('refAlarmChongFu', toAlarmRecord(this.state.alarm));
+    this.navigation.close();
   }
 
   applyRowTap(row: number) {

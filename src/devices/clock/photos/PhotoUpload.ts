@@ -24,8 +24,6 @@ export interface PhotoParams {
   ip: string;
   /** Whether the clock needs raw pixels instead of a JPEG file. */
   isBin: boolean;
-  /** Runs when the user taps Upload in the header. */
-  handleCustomButtonPress: () => void;
 }
 
 const formatFailureReason = (error: unknown): string => {
@@ -51,7 +49,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
   });
 
   protected override onOpen() {
-    this.navigation.setParams({ handleCustomButtonPress: () => void this.uploadCroppedImage() });
+    this.setHeaderAction(() => void this.uploadCroppedImage(), 'handleCustomButtonPress');
     if (this.ip)
       this.loadPreview().catch((error: unknown) =>
         console.log('could not load the photo of the slot', formatFailureReason(error)),

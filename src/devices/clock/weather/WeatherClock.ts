@@ -102,7 +102,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
+    this.setHeaderAction(() => this.openSettings());
     this.link.open();
     this.runEvery(weatherInterval, () => {
       this.isForecastOutdated = true;

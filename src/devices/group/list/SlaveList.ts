@@ -72,7 +72,7 @@ export class SlaveList extends Screen<DeviceParams> {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     // Must be added before `link.open()` adds its listener for this event: that one runs `connectMqtt`, which reads
     // `mustQueryList`.
     this.listen('refChuMoPingLieBiao', () => this.resumeLink());

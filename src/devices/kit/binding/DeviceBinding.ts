@@ -58,7 +58,7 @@ export class DeviceBinding {
 
   /** Makes the button in the screen's header open the dialog that confirms the deletion. */
   enableDeleteButton(): void {
-    this.screen.navigation.setParams({ navigateCaoZuoPress: () => (this.state.shanChuSheBeiTiShiVisible = true) });
+    this.screen.setHeaderAction(() => (this.state.shanChuSheBeiTiShiVisible = true));
   }
 
   /** Loads the number of accounts that the device is shared with. */

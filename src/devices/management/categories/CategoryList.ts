@@ -11,18 +11,13 @@ import { t } from '../../../shell/i18n';
 import { loadList } from '../../kit/lists/loadList';
 import { createSortEndpoint } from '../managementEndpoints';
 
-interface Params {
-  /** Runs when the user taps the button in the header. */
-  navigateCaoZuoPress: () => void;
-}
-
 /** Sorts the categories in the order of the displayed rows. Categories without a row come last. */
 function sortLikeRows(categories: UserDeviceClassify[], rows: UserDeviceClassify[]): UserDeviceClassify[] {
   const sorted = rows.flatMap(row => categories.find(({ businessId }) => businessId === row.businessId) ?? []);
   return [...new Set([...sorted, ...categories])];
 }
 
-export class CategoryList extends Screen<Params> {
+export class CategoryList extends Screen {
   state = observableState({
     /** The categories in the displayed order. */
     sheBeiFenLeiData: [] as UserDeviceClassify[],
@@ -36,7 +31,7 @@ export class CategoryList extends Screen<Params> {
   });
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.navigateCaoZuoPress() });
+    this.setHeaderAction(() => this.navigateCaoZuoPress());
     this.listen('refFenLeiGuanLi', () => void this.getSheBeiFenLei());
     void this.getSheBeiFenLei();
   }

@@ -11,8 +11,6 @@ import type { MoveDevicesParams } from '../sorting/MoveDevices';
 interface Params {
   /** The category to edit. */
   fenLeiData: UserDeviceClassify;
-  /** Runs when the user taps the delete button in the header. */
-  navigateCaoZuoPress: () => void;
 }
 
 export class EditCategory extends Screen<Params> {
@@ -35,7 +33,7 @@ export class EditCategory extends Screen<Params> {
   });
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => (this.state.shanChuFenLei = true) });
+    this.setHeaderAction(() => (this.state.shanChuFenLei = true));
     void this.getSheBeiByClassiftId();
   }
 

@@ -75,7 +75,7 @@ export class AcMeter extends Screen<DeviceParams> {
   });
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.link.open();
   }
 

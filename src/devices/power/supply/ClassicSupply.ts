@@ -72,7 +72,7 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.link.open();
     this.listen('refDianYuanParam', () => this.shuaXinShuJu());
   }

@@ -106,7 +106,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   protected override onOpen() {
     this.busy.caoZuoZhongEnable();
     this.listen('refDianYuanParam', () => this.queryStatus());
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     // Over the LAN, `onReport` of the link only gets the status.
     this.link.lan.addReportListener(report => this.applyOtherReport(report));
     if (this.params.lanEndpoint) this.link.lan.takeOverAddresses(this.params.lanEndpoint, false);

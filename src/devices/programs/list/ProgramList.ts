@@ -99,7 +99,7 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateSortPress: () => this.navigateSortPress() });
+    this.setHeaderAction(() => this.navigateSortPress(), 'navigateSortPress');
     this.link.open();
     this.listRequest.startWaiting();
     this.responseTimer?.caoZuoZhongEnable();

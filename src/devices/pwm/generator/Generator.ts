@@ -83,7 +83,7 @@ export class Generator extends Screen<DeviceParams> {
       this.link.scanBluetoothSoon();
       this.link.lan.open();
     });
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.link.open();
   }
 

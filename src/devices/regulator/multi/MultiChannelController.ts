@@ -77,7 +77,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
   private readonly commands = new RegulatorCommands(this.link, this.busy, this.mac);
 
   protected override onOpen() {
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.link.open();
   }
 

@@ -126,7 +126,7 @@ export class Regulator extends Screen<RegulatorParams> {
 
   protected override onOpen() {
     this.panel.applyCounts(defaultCounts);
-    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.setHeaderAction(() => this.gengDuoCaoZuo());
     this.history.danWeiQueRen();
     void this.schedules.getAllXunHuan();
     this.link.open();

@@ -39,9 +39,7 @@ export class HeatCoolThermostat extends Screen<DeviceParams> {
   protected override onOpen() {
     const { navigation, link, device, history } = this;
     this.fields.pendingEdit.sendWhenKeyboardCloses();
-    navigation.setParams({
-      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
-    });
+    this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
     new Timers(this, device, link).load();
     link.open();
     new DeviceBinding(this, device, { networkErrorAlerts: { shares: true } }).loadShareCount();

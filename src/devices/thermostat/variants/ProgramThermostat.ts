@@ -56,9 +56,7 @@ export class ProgramThermostat extends Screen<DeviceParams> {
   protected override onOpen() {
     const { navigation, link, device, history } = this;
     this.fields.pendingEdit.sendWhenKeyboardCloses();
-    navigation.setParams({
-      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
-    });
+    this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
     void history.chaXunShuJu();
     new Timers(this, device, link).load();
     link.open();

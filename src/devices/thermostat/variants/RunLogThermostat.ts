@@ -77,10 +77,9 @@ export class RunLogThermostat extends Screen<DeviceParams> {
   protected override onOpen() {
     const { navigation, link } = this;
     this.fields.pendingEdit.sendWhenKeyboardCloses();
-    navigation.setParams({
-      navigateCaoZuoPress: () =>
-        navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
-    });
+    this.setHeaderAction(() =>
+      navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
+    );
     void this.history.chaXunShuJu();
     this.timers.load();
     link.open();
