@@ -5,6 +5,7 @@ import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
 import { parseNumber } from '../readings/parseNumber';
+import { type RecordType, recordTypes } from './recordCodes';
 
 /** A timer, delay or loop. The other fields are only used by the screens that edit them. */
 export interface DingShiRecord {
@@ -71,7 +72,10 @@ export class Schedules {
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
-  private async loadRecords(filter: { type?: '2' | '3' }, options?: LoadOptions): Promise<DingShiRecord[] | undefined> {
+  private async loadRecords(
+    filter: { type?: RecordType },
+    options?: LoadOptions,
+  ): Promise<DingShiRecord[] | undefined> {
     const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...filter, ...this.channel };
     const endpoint = {
       path: '/api/device/getAllDingShi',
@@ -90,14 +94,14 @@ export class Schedules {
 
   /** Loads the number of delays. */
   async getAllYanShi(): Promise<void> {
-    const delays = await this.loadRecords({ type: '2' });
+    const delays = await this.loadRecords({ type: recordTypes.delay });
     if (delays) this.state.yanShiGeShu = delays.length;
   }
 
   /** Loads the loop. Resolves to `false` if the back end refuses. */
   async getAllXunHuan(options?: LoadOptions): Promise<boolean> {
     if (pendingLoopChanges.has(this.device.businessId)) await pendingLoopChanges.get(this.device.businessId);
-    const loops = await this.loadRecords({ type: '3' }, options);
+    const loops = await this.loadRecords({ type: recordTypes.loop }, options);
     if (!loops) return false;
     const [firstLoop] = loops;
     this.state.xunHuanGeShu = parseNumber(firstLoop?.state) === 0 ? loops.length : '';

@@ -1,5 +1,6 @@
 /** The editor for a delay: a command that runs once, a number of days, hours and minutes from now. */
 import { observableState } from '../../../navigation/Screen';
+import { recordTypes } from '../../kit/schedules/recordCodes';
 import { type Duration, formatDelay, jiSuanKaiShiShiJian, parseDuration } from './delay';
 import { endpoints, type DingShiRecord } from './record';
 import { RecordEditor } from './RecordEditor';
@@ -27,7 +28,7 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
     const { duration, zhiXingCommandBusinessid } = state;
     if (!this.validateCommand(zhiXingCommandBusinessid)) return;
     if (state.zhiXingTime.getTime() <= Date.now()) Object.assign(state, jiSuanKaiShiShiJian(duration));
-    const values = { type: '2', zhiXingCommandBusinessid };
+    const values = { type: recordTypes.delay, zhiXingCommandBusinessid };
     await this.saveAndClose(
       { load: endpoints.getDelays, create: endpoints.createDelay, update: endpoints.updateDelay },
       values,

@@ -7,6 +7,7 @@ import { DateUtils, moveToDay, moveToTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { isDayOver } from '../../kit/schedules/findNextRun';
+import { type RecordState, recordStates, recordTypes } from '../../kit/schedules/recordCodes';
 import { queueLoopChange } from '../../kit/schedules/Schedules';
 import { parseLoopTimes, formatLoopTimes, type LoopTimes, totalMinutes, zeroTimeSpan, type TimeSpan } from './loop';
 import {
@@ -24,8 +25,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   private readonly storedLoop = parseDingShiRecord(this.params.xunHuanInfo);
   private readonly storedTimes = parseLoopTimes(this.storedLoop?.zhouQiShiChang, this.storedLoop?.suiHouShiJian);
   private readonly initialStart = dateOrNow(this.storedLoop?.kaiShiTime);
-  /** What the user has chosen with the switch, until it is known to be stored. In the format of `status`. */
-  private chosenStatus?: '0' | '1';
+  /** What the user has chosen with the switch, until it is known to be stored. */
+  private chosenStatus?: RecordState;
   readonly state = observableState({
     /** When the loop starts. */
     kaiShiTime: this.initialStart,
@@ -36,8 +37,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     kaiShiZhiXingCommandid: this.storedLoop?.kaiShiZhiXingCommandid ?? '',
     /** The id of the follow-up command. */
     suiHouZhiXingCommandid: this.storedLoop?.suiHouZhiXingCommandid ?? '',
-    /** "0": enabled. "1": disabled. */
-    status: this.storedLoop?.state || '0',
+    /** A code from `recordStates`. */
+    status: this.storedLoop?.state || recordStates.enabled,
     /** The picker that is open. */
     picker: undefined as 'date' | 'time' | undefined,
     /** The number that the user is choosing from a list. */
@@ -75,7 +76,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   setEnabled(on: boolean): void {
-    this.chosenStatus = on ? '0' : '1';
+    this.chosenStatus = on ? recordStates.enabled : recordStates.disabled;
     this.state.status = this.chosenStatus;
   }
 
@@ -93,7 +94,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
       const { chosenStatus } = this;
       const status = chosenStatus ?? (storedLoop?.state || state.status);
       const answer = await this.sendChange(storedLoop ? endpoints.updateLoop : endpoints.createLoop, {
-        type: '3',
+        type: recordTypes.loop,
         kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,
         suiHouZhiXingCommandid: state.suiHouZhiXingCommandid,
         kaiShiTime: DateUtils.formatBjTime(state.kaiShiTime),
@@ -127,7 +128,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   private changeStoredLoop(change: (storedLoop: DingShiRecord | undefined) => Promise<unknown>): Promise<void> {
     return this.runWithOverlay(() =>
       queueLoopChange(this.userDeviceBusinessId, async () => {
-        const answer = await this.requestEvenIfClosed(endpoints.getDelays, { type: '3' });
+        const answer = await this.requestEvenIfClosed(endpoints.getDelays, { type: recordTypes.loop });
         if (answer?.success) await change(parseDingShiRecords(answer.result)[0]);
         else showLoadFailure(this, endpoints.getDelays, answer);
       }),

@@ -13,6 +13,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { SectionCard, TimeButton } from '../../kit/page/editorCards';
+import { recordStates } from '../../kit/schedules/recordCodes';
 import { CommandTiles } from './CommandTiles';
 import { DeleteRecordDialog } from './DeleteRecordDialog';
 import type { LoopTimes } from './loop';
@@ -46,7 +47,7 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
   const { state } = screen;
   const { editedNumber, zhouQiSuiHou } = state;
   /** Whether the loop is enabled. */
-  const isQiYong = state.status !== '1';
+  const isQiYong = state.status !== recordStates.disabled;
   return (
     <Page
       footer={

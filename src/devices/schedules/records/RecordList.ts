@@ -9,6 +9,7 @@ import { type Endpoint, request, type Value } from '../../../shell/backEnd/rest'
 import { BrokerLink } from '../../kit/link/BrokerLink';
 import { loadList } from '../../kit/lists/loadList';
 import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
+import { recordStates, recordTypes } from '../../kit/schedules/recordCodes';
 import type { CardLines } from '../EntryCard';
 import type { DeleteDialogTexts } from './DeleteRecordDialog';
 import { formatDelay, jiSuanKaiShiShiJian, parseDuration } from './delay';
@@ -56,7 +57,7 @@ export const recordKinds = {
   },
   delay: {
     loadEndpoint: endpoints.getDelays,
-    loadParams: { type: '2' },
+    loadParams: { type: recordTypes.delay },
     switchEndpoint: endpoints.switchDelay,
     updateEndpoint: endpoints.updateDelay,
     reloadDelay: 5000,
@@ -88,11 +89,11 @@ function createNextRun(record: DingShiRecord): Record<string, string> | undefine
   if (zhiXingTime === undefined) return undefined;
   const isOver = zhiXingWanCheng || zhiXingTime < getStartOfMinute().getTime();
   if (!isOver) return undefined;
-  if (type === '2') {
+  if (type === recordTypes.delay) {
     const duration = parseDuration(record);
     return formatDelay(duration, jiSuanKaiShiShiJian(duration));
   }
-  if (type === '0') {
+  if (type === recordTypes.once) {
     const time = new Date(zhiXingTime);
     return { zhiXingTime: DateUtils.formatBjTime(findNextRun(time, new Date(), time)) };
   }
@@ -161,13 +162,13 @@ export class RecordList extends Screen<RecordListParams> {
 
   /** Enables or disables a record. */
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
-    const newState = state === '0' ? '1' : '0';
+    const newState = state === recordStates.enabled ? recordStates.disabled : recordStates.enabled;
     const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
-    const isEnablingOnce = type !== '1' && newState === '0';
+    const isEnablingOnce = type !== recordTypes.weekly && newState === recordStates.enabled;
     return this.runWithOverlay(async () => {
       // If this fails, the record stays disabled.
-      if (!isEnablingOnce || (await this.saveNextRun(businessId)))
-        await this.sendChange(this.kind.switchEndpoint, values);
+      const canSwitch = isEnablingOnce ? await this.saveNextRun(businessId) : true;
+      if (canSwitch) await this.sendChange(this.kind.switchEndpoint, values);
       else if (this.isOpen) void this.getAllDingShi();
     });
   }

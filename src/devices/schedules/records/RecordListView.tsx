@@ -7,6 +7,7 @@ import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Page } from '../../../widgets/Page';
 import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
+import { recordStates } from '../../kit/schedules/recordCodes';
 import { EntryCard } from '../EntryCard';
 import { DeleteRecordDialog } from './DeleteRecordDialog';
 import { recordKinds, RecordList } from './RecordList';
@@ -27,7 +28,7 @@ function RecordListView({ screen }: { screen: RecordList }) {
             <EntryCard
               key={record.businessId}
               lines={kind.formatLines(record)}
-              on={record.state === '0'}
+              on={record.state === recordStates.enabled}
               onSwitch={() => void screen.updateState(record)}
               onDelete={() => (state.recordToDelete = record)}
               onOpen={() => screen.editRecord(record)}

@@ -3,6 +3,7 @@ import { observableState } from '../../../navigation/Screen';
 import { DateUtils, moveToDay, moveToTime } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
+import { type RecordType, recordTypes } from '../../kit/schedules/recordCodes';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
@@ -14,8 +15,8 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   protected readonly changeEvents = ['refDingShiList', 'refDingShiGeShuList'] as const;
   readonly isNew = !this.businessId;
   readonly state = observableState({
-    /** "0": once. "1": weekly. */
-    type: this.params.type ?? '0',
+    /** `once` or `weekly` of `recordTypes`. */
+    type: this.params.type ?? recordTypes.once,
     /** The time of a weekly timer. Its date has no meaning. */
     kaiShiTime: dateOrNow(this.params.kaiShiTime),
     /** The date and time of a timer that runs once. */
@@ -29,7 +30,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   });
 
   get isOnce(): boolean {
-    return this.state.type === '0';
+    return this.state.type === recordTypes.once;
   }
 
   /** When a timer that runs once will run: at its date and time, or if they have passed, at the same time of day. */
@@ -38,7 +39,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   }
 
   /** The time of day that the screen shows stays the same. */
-  changeType(type: '0' | '1'): void {
+  changeType(type: RecordType): void {
     const { state, shownTime } = this;
     Object.assign(state, { type, picker: undefined });
     state[this.timeField] = moveToTime(state[this.timeField], shownTime);
@@ -79,7 +80,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   /** Saves the timer. */
   async saveDingShi(): Promise<void> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
-    if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
+    if (type === recordTypes.weekly && xingQi === noDays) return this.toast(t('SC10001'));
     if (!this.validateCommand(zhiXingCommandBusinessid)) return;
     await this.saveAndClose(
       { load: endpoints.getTimers, create: endpoints.createTimer, update: endpoints.updateTimer },
@@ -88,7 +89,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
         zhiXingCommandBusinessid,
         xingQi,
         kaiShiTime: DateUtils.formatBjTime(kaiShiTime),
-        zhiXingTime: DateUtils.formatBjTime(type === '0' ? this.nextRun : zhiXingTime),
+        zhiXingTime: DateUtils.formatBjTime(type === recordTypes.once ? this.nextRun : zhiXingTime),
       },
     );
   }

@@ -7,6 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { RepeatCard, SectionCard, TimeButton, WeekdaysCard } from '../../kit/page/editorCards';
+import { recordTypes } from '../../kit/schedules/recordCodes';
 import { CommandTiles } from './CommandTiles';
 import { parseWeekdays } from './record';
 import { TimerEditor } from './TimerEditor';
@@ -16,7 +17,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
   const time = DateUtils.formatDate(screen.shownTime, isOnce ? 'yyyy-MM-dd hh:mm' : 'HH:mm');
   return (
     <Page footer={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => screen.saveDingShi()} />}>
-      <RepeatCard isOnce={isOnce} onChoice={once => screen.changeType(once ? '0' : '1')} />
+      <RepeatCard isOnce={isOnce} onChoice={once => screen.changeType(once ? recordTypes.once : recordTypes.weekly)} />
       <SectionCard title={t('SC10006')}>
         <TimeButton label={t('SC10006')} value={time} onPress={() => screen.openPicker()} testID="time" />
       </SectionCard>

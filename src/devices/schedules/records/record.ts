@@ -65,9 +65,9 @@ export const endpoints = {
 /** A timer, delay or loop. */
 export interface DingShiRecord {
   businessId: string;
-  /** "0": timer that runs once. "1": weekly timer. "2": delay. "3": loop. */
+  /** A code from `recordTypes`. */
   type: string;
-  /** "0": enabled. "1": disabled. */
+  /** A code from `recordStates`. */
   state: string;
   /** The channel of the device. */
   fenLu: string;

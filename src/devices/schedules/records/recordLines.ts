@@ -3,6 +3,7 @@ import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { getChongFuStr } from '../../../widgets/wheels/week';
 import type { LabelledValue } from '../../kit/lists/LabelledValuesLine';
+import { recordTypes } from '../../kit/schedules/recordCodes';
 import type { CardLines } from '../EntryCard';
 import { parseWeekdays, type DingShiRecord } from './record';
 
@@ -17,7 +18,7 @@ const formatTime = (ms: number | undefined, pattern = 'yyyy-MM-dd hh:mm') =>
 
 export function formatTimerLines(record: DingShiRecord): CardLines {
   const { type, xingQi, kaiShiTime, zhiXingTime, zhiXingCommandName, zhiXingWanCheng } = record;
-  if (type === '0')
+  if (type === recordTypes.once)
     return [
       [{ value: t('SC100022') }],
       createLabelledLine('SC100023', formatTime(zhiXingTime)),
@@ -34,7 +35,7 @@ export function formatTimerLines(record: DingShiRecord): CardLines {
 const appendUnit = (numberText: string, unit: TextKey) => numberText && joinTexts(numberText, t(unit));
 
 export function formatDelayLines(record: DingShiRecord): CardLines {
-  if (record.type !== '2') return [];
+  if (record.type !== recordTypes.delay) return [];
   const { yanShiTian, yanShiXiaoShi, yanShiFenZhong } = record;
   const delay = joinTexts(
     appendUnit(yanShiTian, 'SC100063'),
