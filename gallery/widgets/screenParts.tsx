@@ -10,6 +10,7 @@ import { SplitReading } from '../../src/devices/kit/page/SplitReading';
 import { TileGrid } from '../../src/devices/kit/page/TileGrid';
 import { DataGroupEditor } from '../../src/devices/power/dataGroups/DataGroupEditor';
 import { adModule } from '../../src/platform/partners/adModule';
+import { transports } from '../../src/shell/links/LanLink';
 import { mqttClient } from '../../src/shell/links/mqtt';
 import { settings } from '../../src/shell/settings';
 import { OrvikBanner, OrvikFeed } from '../../src/widgets/ads';
@@ -61,7 +62,7 @@ mqttClient.isConnected = () => true;
 mqttClient.publish = (_, text) => {
   const { ground, param = dataGroups[ground]! } = JSON.parse(text) as { ground: number; param?: readonly number[] };
   dataGroups[ground] = param;
-  supplyEditor.form.applyReply({ param }, 1);
+  supplyEditor.form.applyReply({ param }, transports.broker);
   return true;
 };
 supplyEditor.form.selectGroup(0);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { transports } from '../../shell/links/LanLink';
 
 import { mqttInit } from '../../shell/links/mqtt';
 import {
@@ -49,7 +50,7 @@ test('after a reconnect, all screens send their queries, and a switch whose comm
 
 test('over Bluetooth, the home screen of a supply sends its queries twice, and a program list accepts a list as the reply', async () => {
   const radio = mockConnectedRadio();
-  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2 });
+  const home = openProgramScreen(AIScreen, supplyFamily, { connType: transports.bluetooth });
   home.openList(tiles[2]!);
   const list = openProgramScreen(ProgramList, kinds.scans, home.navigation.openedRoutes[0]![1]);
   await flushPromises();

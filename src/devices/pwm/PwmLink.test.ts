@@ -1,11 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
+import { type ConnType, transports } from '../../shell/links/LanLink';
 import { mqttInit } from '../../shell/links/mqtt';
 import { takeBrokerCalls } from '../../testing/mocks';
 import { dual, type GeneratorKind, single } from './generatorKinds';
 import { mac, reportText, samples, setUpGeneratorTests } from '../../testing/generator';
 import { advanceTime, flushPromises } from '../../testing/time';
+import { connStats } from '../kit/link/BluetoothConnector';
 
 const { mocks, sendReport, openGenerator } = setUpGeneratorTests();
 
@@ -35,13 +37,13 @@ async function connectBluetooth() {
  * Opens a generator's screen that uses this transport. `takeSentCommands` returns the commands that were sent over any
  * transport since its last call.
  */
-async function openGeneratorOver(transport: 1 | 2 | 3, kind: GeneratorKind = dual) {
+async function openGeneratorOver(transport: ConnType, kind: GeneratorKind = dual) {
   const generator = openGenerator(kind);
   generator.reportSample();
   await flushPromises();
   returnPort();
-  if (transport === 2) await connectBluetooth();
-  if (transport === 3) mocks.network.deliver(status);
+  if (transport === transports.bluetooth) await connectBluetooth();
+  if (transport === transports.lan) mocks.network.deliver(status);
   const takeSentCommands = async () => {
     await flushPromises();
     return [
@@ -84,9 +86,9 @@ test('each screen sends its queries when it opens, and the main screen again whe
 });
 
 test.each([
-  [1, 'APPWT 1', ' ', ''],
-  [2, 'ble', '"add":null,', '"add":null,'],
-  [3, '10.0.0.50:5000', '"add":null,', '"add":null,'],
+  [transports.broker, 'APPWT 1', ' ', ''],
+  [transports.bluetooth, 'ble', '"add":null,', '"add":null,'],
+  [transports.lan, '10.0.0.50:5000', '"add":null,', '"add":null,'],
 ] as const)(
   'over transport %d, commands have the right format, and subpages start with it but send settings over the broker',
   async (transport, to, separator, singleSeparator) => {
@@ -124,39 +126,42 @@ test.each([
     await advanceTime(600);
     await last.takeSentCommands();
     const setting = reportText('SETTING', [0, 0, 2]);
-    if (transport === 1) mocks.broker.deliver(`PROWT${mac}`, setting);
-    if (transport === 2) mocks.radio.sendNotification('near', setting);
-    if (transport === 3) mocks.network.deliver(setting);
+    if (transport === transports.broker) mocks.broker.deliver(`PROWT${mac}`, setting);
+    if (transport === transports.bluetooth) mocks.radio.sendNotification('near', setting);
+    if (transport === transports.lan) mocks.network.deliver(setting);
     operation.sheBeiSet('LOCK', 1);
     expect([operation.state.settingParam?.SIGEMODE, operation.link.connType]).toEqual([2, transport]);
     expect(await last.takeSentCommands()).toEqual(['APPWT 1 {"method":"LOCK","param":1, "time":T}']);
   },
 );
 
-test.each([2, 3] as const)('uses transport %d again after a subpage, and gets each report once', async transport => {
-  const { screen, openLimits } = await openGeneratorOver(transport);
-  for (const openFor of [0, 6000]) {
-    const page = openLimits();
-    await advanceTime(openFor);
-    page.unmount();
-    expect([screen.link.connType, mocks.radio.links.size]).toEqual([1, 0]);
-    if (transport === 2) await connectBluetooth();
-    else await flushPromises();
-    const applyStatusSpy = vi
-      .spyOn(Object.getPrototypeOf(screen) as { applyStatus(): true }, 'applyStatus')
-      .mockClear();
-    if (transport === 2) mocks.radio.sendNotification('near', status);
-    else mocks.network.deliver(status);
-    mocks.broker.deliver(`PROWT${mac}`, status);
-    expect([screen.link.connType, applyStatusSpy.mock.calls.length, mocks.network.sockets.size]).toEqual([
-      transport,
-      2,
-      1,
-    ]);
-  }
-});
+test.each([transports.bluetooth, transports.lan])(
+  'uses transport %d again after a subpage, and gets each report once',
+  async transport => {
+    const { screen, openLimits } = await openGeneratorOver(transport);
+    for (const openFor of [0, 6000]) {
+      const page = openLimits();
+      await advanceTime(openFor);
+      page.unmount();
+      expect([screen.link.connType, mocks.radio.links.size]).toEqual([transports.broker, 0]);
+      if (transport === transports.bluetooth) await connectBluetooth();
+      else await flushPromises();
+      const applyStatusSpy = vi
+        .spyOn(Object.getPrototypeOf(screen) as { applyStatus(): true }, 'applyStatus')
+        .mockClear();
+      if (transport === transports.bluetooth) mocks.radio.sendNotification('near', status);
+      else mocks.network.deliver(status);
+      mocks.broker.deliver(`PROWT${mac}`, status);
+      expect([screen.link.connType, applyStatusSpy.mock.calls.length, mocks.network.sockets.size]).toEqual([
+        transport,
+        2,
+        1,
+      ]);
+    }
+  },
+);
 
-test.each([1, 2, 3] as const)(
+test.each(Object.values(transports))(
   'the pages of a generator say that it is offline, unless transport %d is a direct one',
   async transport => {
     const { screen, openLimits, openOperation } = await openGeneratorOver(transport);
@@ -167,9 +172,9 @@ test.each([1, 2, 3] as const)(
     screen.handleChangeMode(1);
     reportPresence(false);
     await advanceTime(1000);
-    expect(screen.link.isOnline).toBe(transport !== 1);
+    expect(screen.link.isOnline).toBe(transport !== transports.broker);
     // A new page may still connect.
-    expect(openLimits().link.isOnline).toBe(transport !== 1 || undefined);
+    expect(openLimits().link.isOnline).toBe(transport !== transports.broker || undefined);
     // The settings are always sent over the broker.
     expect(openOperation().rows[1]).toMatchObject({ kind: 'warning' });
     await advanceTime(30_000);
@@ -180,13 +185,13 @@ test.each([1, 2, 3] as const)(
 );
 
 test('a subpage uses the LAN for 15 s without a datagram, but not if it opened before the device reported its address', async () => {
-  const first = await openGeneratorOver(3);
+  const first = await openGeneratorOver(transports.lan);
   await advanceTime(10_000);
   const page = first.openLimits();
   await advanceTime(14_999);
-  expect(page.link.connType).toBe(3);
+  expect(page.link.connType).toBe(transports.lan);
   await advanceTime(1);
-  expect(page.link.connType).toBe(1);
+  expect(page.link.connType).toBe(transports.broker);
   page.unmount();
   first.screen.unmount();
 
@@ -194,7 +199,7 @@ test('a subpage uses the LAN for 15 s without a datagram, but not if it opened b
   await flushPromises();
   returnPort();
   mocks.network.deliver(reportText('CH-SETTING', samples.dual.limits));
-  expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
+  expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, transports.broker]);
 });
 
 test('over Bluetooth, queries what the generator has not reported over the broker after a second', async () => {
@@ -221,7 +226,7 @@ test('over Bluetooth, queries what the generator has not reported over the broke
 });
 
 test('on the LAN, a subpage gets its data from a generator that the broker does not reach', async () => {
-  const { takeSentCommands, openLimits, openOperation } = await openGeneratorOver(3);
+  const { takeSentCommands, openLimits, openOperation } = await openGeneratorOver(transports.lan);
   for (const [openPage, method] of [
     [openLimits, 'CH-SETTING'],
     [openOperation, 'SETTING'],
@@ -238,12 +243,12 @@ test('on the LAN, a subpage gets its data from a generator that the broker does 
 });
 
 test('an unreadable datagram or invalid limits end the use of the LAN', async () => {
-  const { screen } = await openGeneratorOver(3);
+  const { screen } = await openGeneratorOver(transports.lan);
   for (const text of ['nonsense', reportText('CH-SETTING', [1])]) {
     mocks.network.deliver(status);
-    expect(screen.link.connType).toBe(3);
+    expect(screen.link.connType).toBe(transports.lan);
     mocks.network.deliver(text);
-    expect([screen.link.connType, screen.isLoaded]).toEqual([1, true]);
+    expect([screen.link.connType, screen.isLoaded]).toEqual([transports.broker, true]);
   }
 });
 
@@ -254,19 +259,19 @@ test('the main screen and a subpage share a Bluetooth connection, even if the fi
   mocks.radio.advertise('near', 'velmorax-0f');
   const page = openOperation();
   const { state } = page.link.bluetooth;
-  expect(state.connStat).toBe(1);
+  expect(state.connStat).toBe(connStats.connecting);
   await advanceTime(500);
-  expect(state.connStat).toBe(2);
+  expect(state.connStat).toBe(connStats.disconnected);
   mocks.radio.works.connect = true;
   await connectBluetooth();
-  expect([screen.link.connType, state.connStat]).toEqual([1, 3]);
+  expect([screen.link.connType, state.connStat]).toEqual([transports.broker, connStats.connected]);
   await advanceTime(5600);
   mocks.radio.sendNotification('near', status);
-  expect([screen.link.connType, page.link.connType]).toEqual([2, 2]);
+  expect([screen.link.connType, page.link.connType]).toEqual([transports.bluetooth, transports.bluetooth]);
 });
 
 test('a change that was made while disconnected is sent once, with the limits that another phone has set meanwhile', async () => {
-  const { openLimits, takeSentCommands } = await openGeneratorOver(1, single);
+  const { openLimits, takeSentCommands } = await openGeneratorOver(transports.broker, single);
   const page = openLimits();
   sendReport('CH-SETTING', samples.single.limits);
   await takeSentCommands();
@@ -287,7 +292,7 @@ test('a change that was made while disconnected is sent once, with the limits th
   expect((await takeSentParams())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
 });
 
-async function openLimitsAfterReconnect(transport: 1 | 2) {
+async function openLimitsAfterReconnect(transport: ConnType) {
   const { openLimits, takeSentCommands } = await openGeneratorOver(transport, single);
   const page = openLimits();
   await flushPromises();
@@ -303,7 +308,7 @@ async function openLimitsAfterReconnect(transport: 1 | 2) {
 }
 
 test('the limits are queried when the generator comes online after a reconnect, and the next change is sent', async () => {
-  const { page, takeSentCommands } = await openLimitsAfterReconnect(1);
+  const { page, takeSentCommands } = await openLimitsAfterReconnect(transports.broker);
   mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true}');
   expect((await takeSentCommands()).at(-1)).toContain('"method":"CH-SETTING","param":0');
   // On a slow connection, the second reply arrives after the first change.
@@ -318,7 +323,7 @@ test('the limits are queried when the generator comes online after a reconnect, 
 });
 
 test('after a reconnect to the broker, changes over Bluetooth are sent at once, and replies over the broker are accepted', async () => {
-  const { page, takeSentCommands, reconnect } = await openLimitsAfterReconnect(2);
+  const { page, takeSentCommands, reconnect } = await openLimitsAfterReconnect(transports.bluetooth);
   page.setAnalogControl(1);
   expect(await takeSentCommands()).toEqual([expect.stringMatching('^ble .*CH-SETTING')]);
   await reconnect();
@@ -327,7 +332,7 @@ test('after a reconnect to the broker, changes over Bluetooth are sent at once, 
 });
 
 test('a subpage accepts the reply over Bluetooth to a change that was made right after it opened', async () => {
-  const page = (await openGeneratorOver(2, single)).openLimits();
+  const page = (await openGeneratorOver(transports.bluetooth, single)).openLimits();
   sendReport('CH-SETTING', samples.single.limits);
   page.setAnalogControl(1);
   await flushPromises();

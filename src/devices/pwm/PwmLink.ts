@@ -3,6 +3,7 @@
  * screen.
  */
 import type { Screen } from '../../navigation/Screen';
+import { transports } from '../../shell/links/LanLink';
 import {
   type LinkRouteParams,
   MultiTransportLink,
@@ -34,11 +35,11 @@ export class PwmLink extends MultiTransportLink {
     /** For a generator that isn't connected to the broker. Over Bluetooth and the LAN, it reports only its status by itself. */
     const queryMissingDataDirectly = () => {
       const { connType } = this;
-      if (connType === 1) return;
+      if (connType === transports.broker) return;
       for (const query of queries) {
         if ((query !== 'CH-SETTING' && query !== 'SETTING') || reportedMethods.has(query)) continue;
         const text = formatCommand(connType, query, 0);
-        if (connType === 2) void this.bluetooth.link.write(text);
+        if (connType === transports.bluetooth) void this.bluetooth.link.write(text);
         else this.lan.sendUdpMessage(text);
       }
     };
@@ -57,10 +58,10 @@ export class PwmLink extends MultiTransportLink {
         // parse.
         const isValid = handler(param);
         if (isValid) reportedMethods.add(method);
-        if (!isValid && transport === 3) this.changeConnType(1);
+        if (!isValid && transport === transports.lan) this.changeConnType(transports.broker);
       },
       onTransportChange: to => {
-        if (to !== 1) screen.runAfter(brokerReplyTime, queryMissingDataDirectly);
+        if (to !== transports.broker) screen.runAfter(brokerReplyTime, queryMissingDataDirectly);
       },
     });
   }

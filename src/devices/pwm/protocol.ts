@@ -1,6 +1,6 @@
 /** Formats the messages to PWM generators, and parses their reports, which are lists of values. */
 import { DateUtils } from '../../shell/dates';
-import type { ConnType } from '../../shell/links/LanLink';
+import { type ConnType, transports } from '../../shell/links/LanLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 
@@ -13,7 +13,7 @@ export type Param = number | readonly number[];
  */
 export function formatCommand(transport: ConnType, method: string, param: Param, spaceBeforeTime = ' '): string {
   const value = typeof param === 'number' ? param : `[${param.join(',')}]`;
-  const beforeTime = transport === 1 ? spaceBeforeTime : '"add":null,';
+  const beforeTime = transport === transports.broker ? spaceBeforeTime : '"add":null,';
   return `{"method":"${method}","param":${value},${beforeTime}"time":${DateUtils.getTimeStamp()}}`;
 }
 

@@ -4,7 +4,7 @@ import { setVisibility } from '../../testing/leaveApp';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { emit } from '../events';
 import { globals } from '../globals';
-import { type ConnType, type LanFamily, LanLink } from './LanLink';
+import { type ConnType, type LanFamily, LanLink, transports } from './LanLink';
 import type { Report } from './report';
 
 const mac = 'A4:CF:12:34:56:7B';
@@ -70,7 +70,10 @@ afterEach(() => {
 const familiesWithTransport = new Set<LanFamily>(['power', 'group', 'pwm']);
 
 async function openLink(family: LanFamily, onStatus: (report: Report) => void = () => undefined) {
-  const transport = { connType: 1 as ConnType, changeConnType: (to: ConnType) => void (transport.connType = to) };
+  const transport = {
+    connType: transports.broker as ConnType,
+    changeConnType: (to: ConnType) => void (transport.connType = to),
+  };
   const link = new LanLink(family, {
     macAddress: mac,
     addr: () => 5,
@@ -133,7 +136,7 @@ test.each<[LanFamily, string, string, string, string]>([
     expect(sent.splice(0)).toEqual([`10.0.0.99:5000 ${answer}`]);
     expect(reports).toEqual([report]);
     expect(link.udpIsConnect).toBe(true);
-    expect(transport.connType).toBe(familiesWithTransport.has(family) ? 3 : 1);
+    expect(transport.connType).toBe(familiesWithTransport.has(family) ? transports.lan : transports.broker);
 
     link.sendUdpMessage('中');
     await advanceTime(5000);
@@ -144,7 +147,7 @@ test.each<[LanFamily, string, string, string, string]>([
 
     // A silent device counts as disconnected.
     await advanceTime(10_000);
-    expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
+    expect([link.udpIsConnect, transport.connType]).toEqual([false, transports.broker]);
   },
 );
 
@@ -155,16 +158,16 @@ test('never sends commands to another device, and logs one warning for each inva
   const ownStatus = JSON.stringify({ MAC: mac, method: 'pw_return' });
   const otherMac = mac.toLowerCase();
   const dropped: [string | Uint8Array, ConnType][] = [
-    [JSON.stringify({ MAC: otherMac, method: 'pw_return' }), 3],
-    [JSON.stringify({ method: 'pw_return' }), 3],
-    ['', 1],
-    ['open', 1],
-    ['[1]', 1],
-    ['null', 1],
-    ['{"MAC":', 1],
-    [new Uint8Array([0x7b, 0xff, 0x7d]), 1],
-    ['['.repeat(30_000), 1],
-    [JSON.stringify({ MAC: mac, method: 'pw_return', param: 'x'.repeat(40_000) }), 1],
+    [JSON.stringify({ MAC: otherMac, method: 'pw_return' }), transports.lan],
+    [JSON.stringify({ method: 'pw_return' }), transports.lan],
+    ['', transports.broker],
+    ['open', transports.broker],
+    ['[1]', transports.broker],
+    ['null', transports.broker],
+    ['{"MAC":', transports.broker],
+    [new Uint8Array([0x7b, 0xff, 0x7d]), transports.broker],
+    ['['.repeat(30_000), transports.broker],
+    [JSON.stringify({ MAC: mac, method: 'pw_return', param: 'x'.repeat(40_000) }), transports.broker],
   ];
   for (const [text, connType] of dropped) {
     deliverDatagram(ownStatus);
@@ -185,7 +188,7 @@ test('never sends commands to another device, and logs one warning for each inva
     throw new Error('screen');
   });
   deliverDatagram(ownStatus);
-  expect(transport.connType).toBe(1);
+  expect(transport.connType).toBe(transports.broker);
 });
 
 test('a thermostat link follows other senders, and returns to the reported address when the device sends from there', async () => {
@@ -214,10 +217,10 @@ test('only one screen owns the socket: closing another screen leaves it open, an
   const { link: list, transport } = await openLink('group');
   list.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
   deliverDatagram('{"method":"devlist"}');
-  expect(transport.connType).toBe(3);
+  expect(transport.connType).toBe(transports.lan);
   const { link: slave } = await openLink('power');
   expect(sockets).toHaveLength(1);
-  expect([list.udpSocketBound, slave.udpSocketBound, transport.connType]).toEqual([false, true, 1]);
+  expect([list.udpSocketBound, slave.udpSocketBound, transport.connType]).toEqual([false, true, transports.broker]);
   list.close();
   expect(sockets).toHaveLength(1);
   sent.length = 0;
@@ -237,7 +240,7 @@ test('PWM screens close the socket while commands go over Bluetooth', async () =
   const { link, transport } = await openLink('pwm');
   link.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
   sent.length = 0;
-  transport.connType = 2;
+  transport.connType = transports.bluetooth;
   await advanceTime(20_000);
   expect([sent, sockets]).toEqual([[], []]);
 });
@@ -273,7 +276,7 @@ test('replaces a socket that the system has closed at the next keep-alive, and k
   deliverDatagram('{}');
   const [lostSocket] = sockets;
   lostSocket!.onLost();
-  expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
+  expect([link.udpIsConnect, transport.connType]).toEqual([false, transports.broker]);
   sent.length = 0;
   vi.mocked(Math.random).mockReturnValue(0);
   await advanceTime(5000);
@@ -292,11 +295,15 @@ test('opens another socket after the phone has joined the same Wi-Fi again, and 
     if (reason === 'the app returns') emit('lineInDoubt');
     else link.sendUdpMessage('lost');
     await flushPromises();
-    expect([sockets.length, transport.connType, ...sent]).toEqual([1, 1, expect.stringContaining(`appport${mac}`)]);
+    expect([sockets.length, transport.connType, ...sent]).toEqual([
+      1,
+      transports.broker,
+      expect.stringContaining(`appport${mac}`),
+    ]);
     await advanceTime(5000);
     deliverDatagram(JSON.stringify({ MAC: mac, method: 'pw_return' }));
     link.sendUdpMessage('command');
-    expect([transport.connType, sent.at(-1)]).toEqual([3, '10.0.0.50:5000 command']);
+    expect([transport.connType, sent.at(-1)]).toEqual([transports.lan, '10.0.0.50:5000 command']);
   }
 
   wifi.refusesDatagrams = true;
@@ -313,16 +320,16 @@ test.each(['before', 'after'])(
     const ownStatus = JSON.stringify({ MAC: mac, method: 'pw_return' });
     link.handleReturnPort({ IP: '10.0.0.50', PORT: 5000 });
     deliverDatagram(ownStatus);
-    expect(transport.connType).toBe(3);
+    expect(transport.connType).toBe(transports.lan);
     setVisibility('hidden');
     await advanceTime(20_000);
     if (when === 'before') deliverDatagram(ownStatus);
     setVisibility('visible');
     emit('lineInDoubt');
     if (when === 'after') deliverDatagram(ownStatus);
-    expect(transport.connType).toBe(1);
+    expect(transport.connType).toBe(transports.broker);
     await advanceTime(1000);
     deliverDatagram(ownStatus);
-    expect(transport.connType).toBe(3);
+    expect(transport.connType).toBe(transports.lan);
   },
 );

@@ -113,8 +113,9 @@ const families = {
 } satisfies Record<string, Family>;
 export type LanFamily = keyof typeof families;
 
-/** The transport for commands: 1 is the broker, 2 is Bluetooth, 3 is the LAN. */
-export type ConnType = 1 | 2 | 3;
+/** The transports for commands. `connType` contains one of these numbers, also in route parameters. */
+export const transports = { broker: 1, bluetooth: 2, lan: 3 } as const;
+export type ConnType = (typeof transports)[keyof typeof transports];
 
 export type LanEndpoint = Pick<LanLink, 'remoteIP' | 'remotePort' | 'realIp' | 'udpIsConnect'>;
 
@@ -341,7 +342,7 @@ export class LanLink {
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
-    if (this.family.releasesSocket && this.screen.transport?.connType === 2) {
+    if (this.family.releasesSocket && this.screen.transport?.connType === transports.bluetooth) {
       this.releaseSocket();
       this.stopKeepAlive?.();
     }
@@ -349,7 +350,7 @@ export class LanLink {
 
   /** "Send heartbeat": sends the keep-alive. */
   sendXinTiao(): void {
-    if (this.family.releasesSocket && this.screen.transport?.connType === 2) return;
+    if (this.family.releasesSocket && this.screen.transport?.connType === transports.bluetooth) return;
     void this.sendDatagram(this.createKeepAlive());
   }
 
@@ -395,7 +396,7 @@ export class LanLink {
     const { followsSenderOf, includesMac, statusMethod } = this.family;
     if (followsSenderOf === 'any') this.followSender(sender);
     const report = parseReport(bytes, sender);
-    if (!report) return this.screen.transport?.changeConnType(1);
+    if (!report) return this.screen.transport?.changeConnType(transports.broker);
     if (followsSenderOf === 'readable') this.followSender(sender);
     const { MAC, method } = report;
     const logDropped = () => console.warn(`dropped a datagram of another device from ${sender}`);
@@ -410,7 +411,7 @@ export class LanLink {
     if (sender === this.remoteIP) this.realIp = '';
     if (!this.mayBeOutdated) this.markOnline();
     const isHandled = this.runListener(status => this.screen.onStatus(status), report);
-    if (!isHandled) this.screen.transport?.changeConnType(1);
+    if (!isHandled) this.screen.transport?.changeConnType(transports.broker);
   }
 
   /**
@@ -446,13 +447,13 @@ export class LanLink {
     this.cancelOnlineTimeout = runAfter(onlineTimeout, () => this.markOffline());
     this.timeSinceReport = startStopwatch();
     // Commands can't go over the LAN until the device has reported its port.
-    if (this.remoteIP) this.screen.transport?.changeConnType(3);
+    if (this.remoteIP) this.screen.transport?.changeConnType(transports.lan);
   }
 
   private markOffline(): void {
     this.cancelOnlineTimeout?.();
     this.udpIsConnect = false;
-    if (this.screen.transport?.connType === 3) this.screen.transport.changeConnType(1);
+    if (this.screen.transport?.connType === transports.lan) this.screen.transport.changeConnType(transports.broker);
   }
 
   private onSocketLost(): void {
@@ -479,8 +480,9 @@ export class LanLink {
   /** Route parameters for a subpage. */
   toRouteParams() {
     const { remoteIP, remotePort, realIp, udpIsConnect, screen } = this;
-    const connType = screen.transport?.connType ?? 1;
-    return { connType, remoteIP, remotePort, realIp, realPort: 0, udpIsConnect, socket: connType === 3 ? this : null };
+    const connType = screen.transport?.connType ?? transports.broker;
+    const socket = connType === transports.lan ? this : null;
+    return { connType, remoteIP, remotePort, realIp, realPort: 0, udpIsConnect, socket };
   }
 
   /** Call this when the screen closes. It doesn't close the socket of another screen. */

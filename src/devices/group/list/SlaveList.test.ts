@@ -4,7 +4,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { alerts } from '../../../shell/alerts';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { LanLink } from '../../../shell/links/LanLink';
+import { LanLink, transports } from '../../../shell/links/LanLink';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, openDeviceScreen } from '../../../testing/mocks';
 import {
@@ -233,7 +233,7 @@ describe('the connection', () => {
     screen.gengDuoCaoZuo();
     screen.openSlave(7);
     expect(screen.navigation.openedRoutes.map(([, params]) => params)).toMatchObject([
-      { connType: 3, socket: expect.any(LanLink) as LanLink },
+      { connType: transports.lan, socket: expect.any(LanLink) as LanLink },
       { lanEndpoint: { remoteIP: '10.0.0.50', remotePort: 5000 } },
     ]);
   });
@@ -308,9 +308,15 @@ describe('the connection', () => {
     screen.openSlave(7);
     screen.gengDuoCaoZuo();
     expect(screen.navigation.openedRoutes.map(([, params]) => params)).toMatchObject([
-      { macAddress: mac, fixNumber: 100, connType: 1, bleName: 'velmorax-7b' },
+      { macAddress: mac, fixNumber: 100, connType: transports.broker, bleName: 'velmorax-7b' },
       { shebeiValue: { macAddress: mac, deviceAddress: 7 }, addr: 7, title: 'Address 007', fromQunKong: true },
-      { sheBeiBusinessId: 'b1', title: 'Device', chanPinLeiXing: 'ChuMoPing', addValue: 255, connType: 1 },
+      {
+        sheBeiBusinessId: 'b1',
+        title: 'Device',
+        chanPinLeiXing: 'ChuMoPing',
+        addValue: 255,
+        connType: transports.broker,
+      },
     ]);
   });
 });

@@ -3,7 +3,7 @@ import { observableState, Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
-import type { ConnType } from '../../../shell/links/LanLink';
+import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { alertIfLost } from '../../kit/link/alertIfLost';
@@ -50,7 +50,7 @@ export class SlaveList extends Screen<DeviceParams> {
     connectQjMqtt: () => this.connectMqtt(),
     onReport: (report, transport) => this.applyReport(report, transport),
     onTransportChange: (to, from) => {
-      if (to === 1) this.queryListAfterFallback(from);
+      if (to === transports.broker) this.queryListAfterFallback(from);
     },
   });
   /** Whether the next `connectMqtt` begins with a query for the list of slaves. */
@@ -114,9 +114,9 @@ export class SlaveList extends Screen<DeviceParams> {
   private queryListAfterFallback(from: ConnType): void {
     // The slave's screen has taken over the LAN socket, so this screen uses the broker only until that one closes.
     if (this.isSlaveOpen) return;
-    // An unreadable datagram also makes commands go over the broker. If the LAN is still connected, the master goes on
-    // sending its list there, so no query is needed.
-    if (from === 2 || !this.link.lan.udpIsConnect) this.getDeviceList();
+    // After an unreadable datagram, commands go over the broker, but the master still sends its list over the LAN.
+    const isListSentOverLan = from !== transports.bluetooth && this.link.lan.udpIsConnect;
+    if (!isListSentOverLan) this.getDeviceList();
   }
 
   /** Takes the connections back after a slave's screen or the data group editor has closed. */
@@ -126,7 +126,7 @@ export class SlaveList extends Screen<DeviceParams> {
     link.scanBluetoothSoon();
     // This screen may have switched to Bluetooth while it had no socket, which stops the keep-alives. `open` starts
     // them again.
-    if (this.transportBeforeSlave === 3) link.lan.open();
+    if (this.transportBeforeSlave === transports.lan) link.lan.open();
     else void link.lan.udpOnMessage();
     this.transportBeforeSlave = undefined;
     this.state.isResuming = true;
@@ -137,7 +137,7 @@ export class SlaveList extends Screen<DeviceParams> {
     const records = parseDevList(report);
     if (!records) return;
     // As long as this flag is set, reports from the broker are ignored.
-    if (transport === 2) this.link.lan.udpIsConnect = false;
+    if (transport === transports.bluetooth) this.link.lan.udpIsConnect = false;
     this.slaves.applyList(records, parseNumber(report['home_addr']));
     this.batch.updateSlaves(records);
   }

@@ -4,7 +4,7 @@
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import type { ConnType } from '../../../shell/links/LanLink';
+import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { askToConfirm } from '../entry/askToConfirm';
 import { Draft } from '../entry/Draft';
@@ -97,7 +97,9 @@ export class DataGroupForm {
         else options.onReport?.(report);
       },
       // Replies on this topic have no `method`.
-      reportHandlers: { [supplyGenerations.classic.topics.reply + macAddress]: report => this.applyReply(report, 1) },
+      reportHandlers: {
+        [supplyGenerations.classic.topics.reply + macAddress]: report => this.applyReply(report, transports.broker),
+      },
       onBluetoothSubscribed: () => this.replies.queryUntilAnswered(),
     });
     screen.onFirstShown(() => {

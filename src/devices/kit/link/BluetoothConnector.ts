@@ -9,8 +9,9 @@ import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
 import { BluetoothLink } from './BluetoothLink';
 
-/** The state of the Bluetooth connection: 1 is connecting, 2 is disconnected, 3 is connected. */
-export type ConnStat = 1 | 2 | 3;
+/** The states of the Bluetooth connection. `connStat` contains one of these numbers, also in route parameters. */
+export const connStats = { connecting: 1, disconnected: 2, connected: 3 } as const;
+export type ConnStat = (typeof connStats)[keyof typeof connStats];
 
 export interface BluetoothConnectorOptions {
   macAddress: string;
@@ -51,7 +52,7 @@ export const incrementMacAddressLastByte = (mac: string): string =>
   mac.replace(/[\da-f]{1,2}$/i, byte => ((parseInt(byte, 16) + 2) % 256).toString(16).toUpperCase().padStart(2, '0'));
 
 export class BluetoothConnector {
-  readonly state = observableState<{ connStat: ConnStat }>({ connStat: 2 });
+  readonly state = observableState<{ connStat: ConnStat }>({ connStat: connStats.disconnected });
   readonly bluetoothName: string;
   readonly link: BluetoothLink;
   /** Modules with the right name that turned out to be another device, or that sent no report. */
@@ -78,7 +79,7 @@ export class BluetoothConnector {
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id)) {
       // The status may come from the screen below, and that screen's connection or attempt may have failed since.
-      if (!BleModuleDianYuan.isConnecting) this.state.connStat = 2;
+      if (!BleModuleDianYuan.isConnecting) this.state.connStat = connStats.disconnected;
       return this.link.scan(device => this.onDeviceFound(device));
     }
     const isConnected = await BleModuleDianYuan.manager.isConnected(id).catch(() => undefined);
@@ -92,10 +93,11 @@ export class BluetoothConnector {
   /** Uses a connection that another screen has made meanwhile, but never makes one. */
   async tryAdoptConnection(): Promise<void> {
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
-    if (id === undefined || this.rejectedIds.has(id) || this.state.connStat !== 2) return;
+    if (id === undefined || this.rejectedIds.has(id) || this.state.connStat !== connStats.disconnected) return;
     const isConnected = await BleModuleDianYuan.manager.isConnected(id).catch(() => false);
-    if (isConnected && this.screen.isOpen && this.state.connStat === 2 && !BleModuleDianYuan.isConnecting)
-      this.adoptConnection(id);
+    if (!isConnected || !this.screen.isOpen || BleModuleDianYuan.isConnecting) return;
+    // Another attempt may have changed the state meanwhile.
+    if (this.state.connStat === connStats.disconnected) this.adoptConnection(id);
   }
 
   private adoptConnection(id: string): void {
@@ -109,7 +111,7 @@ export class BluetoothConnector {
    * go over Bluetooth. Only then does this page receive reports from the device too.
    */
   async shareConnection(isInUse: boolean): Promise<void> {
-    if (this.state.connStat === 2 && !isInUse) return;
+    if (this.state.connStat === connStats.disconnected && !isInUse) return;
     if (BleModuleDianYuan.isConnecting && !isInUse) {
       this.screen.runAfter(retryDelay, () => void this.shareConnection(false));
       return;
@@ -127,7 +129,7 @@ export class BluetoothConnector {
       BleModuleDianYuan.manager.isConnected(id).catch(() => false),
     );
     if (isConnected) {
-      this.state.connStat = 3;
+      this.state.connStat = connStats.connected;
     } else {
       this.link.detach();
       this.onNotConnected();
@@ -145,14 +147,14 @@ export class BluetoothConnector {
   private async connect(id: string): Promise<void> {
     this.link.stopScan();
     if (BleModuleDianYuan.isConnecting) return;
-    this.state.connStat = 1;
+    this.state.connStat = connStats.connecting;
     const failure = await this.link.connect(id, this.bluetoothName);
     if (failure) this.onNotConnected();
     else this.onConnected(id);
   }
 
   private onConnected(id: string): void {
-    this.state.connStat = 3;
+    this.state.connStat = connStats.connected;
     this.isUnverified = true;
     if (this.options.firstWrite === undefined) return this.monitorAfter();
     this.link.startTimeout(firstReportTimeout, () => {
@@ -169,7 +171,7 @@ export class BluetoothConnector {
   }
 
   private onNotConnected(): void {
-    this.state.connStat = 2;
+    this.state.connStat = connStats.disconnected;
     this.options.onDisconnected();
   }
 

@@ -3,12 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { waitForever } from '../../../platform/timers';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
+import { transports } from '../../../shell/links/LanLink';
 import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { advanceTime } from '../../../testing/time';
-import { incrementMacAddressLastByte } from './BluetoothConnector';
+import { incrementMacAddressLastByte, connStats } from './BluetoothConnector';
 import { MultiTransportLink } from './MultiTransportLink';
 
 const mac = 'A4:CF:12:34:56:7B';
@@ -80,7 +81,7 @@ test('switches between the transports, and uses only one at a time for commands 
   // once.
   await advanceTime(20_600);
   radio.sendNotification('near', status(0));
-  expect([link.connType, radio.listeners()]).toEqual([2, 1]);
+  expect([link.connType, radio.listeners()]).toEqual([transports.bluetooth, 1]);
   reportOnBrokerAndBluetooth(4);
   radio.disconnect('near');
   broker.isConnected = true;
@@ -93,7 +94,7 @@ test('switches between the transports, and uses only one at a time for commands 
   const firstWrite = '{"method":"AutoRsp","param":1}';
   expect(radio.writes.map(([, text]) => text)).toEqual([firstWrite, 'c', firstWrite]);
   expect(network.sent.filter(([, text]) => text.length === 1)).toEqual([['10.0.0.50:5000', 'd']]);
-  expect([radio.scanning, link.toRouteParams().connStat]).toEqual([true, 2]);
+  expect([radio.scanning, link.toRouteParams().connStat]).toEqual([true, connStats.disconnected]);
 });
 
 test('the device is offline if the broker says so and neither Bluetooth nor the LAN has connected for ten seconds', async () => {
@@ -108,7 +109,7 @@ test('the device is offline if the broker says so and neither Bluetooth nor the 
   // A short interruption of Bluetooth changes nothing on the screen.
   radio.disconnect('near');
   await connectBluetooth();
-  expect([link.isOnline, link.connType]).toEqual([true, 2]);
+  expect([link.isOnline, link.connType]).toEqual([true, transports.bluetooth]);
   // The next interruption has its full three seconds.
   radio.disconnect('near');
   await advanceTime(2999);
@@ -141,21 +142,21 @@ test('reads a datagram before the device’s address is known, but sends no comm
   const { link, reports } = openLink();
   await advanceTime(0);
   network.deliver(status(1));
-  expect([reports, link.connType]).toEqual([['1 by 3'], 1]);
+  expect([reports, link.connType]).toEqual([['1 by 3'], transports.broker]);
   reportLanAddress();
   network.deliver(status(2));
-  expect(link.connType).toBe(3);
+  expect(link.connType).toBe(transports.lan);
 });
 
 test('a command that waits for the broker is sent once, over Bluetooth as soon as that is in use', async () => {
   const { link, sendCommand } = openLink();
   await connectBluetooth();
-  link.changeConnType(1);
+  link.changeConnType(transports.broker);
   broker.isConnected = false;
   vi.spyOn(mqttClient, 'connect').mockImplementation(waitForever);
   const state = { output: 'off' };
   showOptimistically(state, { output: 'on' }, () => sendCommand('waited'));
-  link.changeConnType(2);
+  link.changeConnType(transports.bluetooth);
   // The value stays after the wait for the broker has ended, because the command was sent.
   await advanceTime(5000);
   expect([brokerCommands(), radio.writes.slice(1), state.output]).toEqual([[], [['near', 'waited']], 'on']);
@@ -177,7 +178,7 @@ test('disconnects from a module with another MAC address and ignores it', async 
   await connectBluetooth('neighbour', status(1, '00:00:00:00:00:7B'));
   await advanceTime(5000);
   radio.advertise('neighbour', name);
-  expect([reports, link.connType, radio.links.size]).toEqual([[], 1, 0]);
+  expect([reports, link.connType, radio.links.size]).toEqual([[], transports.broker, 0]);
   await connectBluetooth();
   expect([...radio.links]).toEqual(['near']);
 });
@@ -191,12 +192,12 @@ test('sends no commands to a silent module, and ignores it after 15 s', async ()
   await advanceTime(6000);
   radio.advertise('mute', name);
   await advanceTime(600);
-  expect([link.connType, [...radio.links], brokerCommands()]).toEqual([1, [], ['a']]);
+  expect([link.connType, [...radio.links], brokerCommands()]).toEqual([transports.broker, [], ['a']]);
   radio.advertise('near', name);
   await advanceTime(600);
   radio.sendNotification('near', status(1));
   await advanceTime(60_000);
-  expect([link.connType, [...radio.links]]).toEqual([2, ['near']]);
+  expect([link.connType, [...radio.links]]).toEqual([transports.bluetooth, ['near']]);
 });
 
 test('asks once for the permission to scan, keeps using the broker if connecting fails, and waits for a late service', async () => {
@@ -208,7 +209,7 @@ test('asks once for the permission to scan, keeps using the broker if connecting
     Object.assign(radio.works, { scan: true, connect: true, discover: true, service: false, [step]: false });
     await advanceTime(5000);
     await connectBluetooth();
-    expect([link.connType, radio.links.size]).toEqual([1, 0]);
+    expect([link.connType, radio.links.size]).toEqual([transports.broker, 0]);
   }
   radio.works.discover = true;
   await advanceTime(8000);
@@ -254,7 +255,7 @@ test('the Bluetooth address differs from the Wi-Fi address only in the last byte
 test('rolls back an optimistic update if the Bluetooth write fails', async () => {
   const { link, sendCommand } = openLink();
   await connectBluetooth();
-  expect(link.connType).toBe(2);
+  expect(link.connType).toBe(transports.bluetooth);
   const state = { output: 'off' };
   const setOutput = async (output: string) => {
     showOptimistically(state, { output }, () => sendCommand(output));

@@ -2,12 +2,12 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
-import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/LanLink';
+import { type ConnType, type LanEndpoint, LanLink, transports } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { wifiModuleMac } from './commandTexts';
 import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLink';
-import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
+import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnector';
 
 interface Family {
   /** Whether a report from the broker is used now. */
@@ -31,7 +31,7 @@ export const directReconnectTime = 3000;
 const families = {
   power: {
     // The program screens query the running program over the broker while this link uses the LAN.
-    acceptsBrokerReports: (link, report) => link.connType === 1 || report.method === 'AiStatus',
+    acceptsBrokerReports: (link, report) => link.connType === transports.broker || report.method === 'AiStatus',
     filtersLanAddress: true,
     firstWrite: '{"method":"AutoRsp","param":1}',
   },
@@ -81,7 +81,7 @@ export interface MultiTransportLinkOptions extends Pick<
 
 export class MultiTransportLink {
   private readonly state = observableState({
-    connType: 1 as ConnType,
+    connType: transports.broker as ConnType,
     /** Whether the device is connected to the broker. `undefined` until the broker delivers its online status. */
     isOnlineAtBroker: undefined as boolean | undefined,
     /** Whether Bluetooth and the LAN still have time to connect. */
@@ -126,17 +126,17 @@ export class MultiTransportLink {
           this.state.isOnlineAtBroker = report['isOnLine'] !== false;
           otherHandlers[onlineTopic]?.(report);
         },
-        [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, 1)),
+        [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, transports.broker)),
         [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(handleReturnPort) : handleReturnPort,
       },
     });
     this.bluetooth = new BluetoothConnector(screen, {
       macAddress,
       firstWrite: family.firstWrite,
-      onVerified: () => this.changeConnType(2),
-      onDisconnected: () => this.changeConnType(1),
+      onVerified: () => this.changeConnType(transports.bluetooth),
+      onDisconnected: () => this.changeConnType(transports.broker),
       onReport: report => {
-        if (this.connType === 2) onReport(report, 2);
+        if (this.connType === transports.bluetooth) onReport(report, transports.bluetooth);
       },
       onBluetoothSubscribed,
     });
@@ -144,7 +144,7 @@ export class MultiTransportLink {
       macAddress,
       addr,
       connectQjMqtt,
-      onStatus: report => onReport(report, 3),
+      onStatus: report => onReport(report, transports.lan),
       transport: this,
     });
   }
@@ -165,7 +165,7 @@ export class MultiTransportLink {
    */
   get isOnline(): boolean | undefined {
     const { connType, isOnlineAtBroker, mayConnectDirectly, wasJustDisconnected } = this.state;
-    if (connType !== 1 || isOnlineAtBroker !== false || wasJustDisconnected) return true;
+    if (connType !== transports.broker || isOnlineAtBroker !== false || wasJustDisconnected) return true;
     return mayConnectDirectly ? undefined : false;
   }
 
@@ -183,7 +183,7 @@ export class MultiTransportLink {
    * the command.
    */
   get hasRecentDirectCommand(): boolean {
-    return this.connType !== 1 && this.timeSinceDirectCommand() < maxBrokerDelay;
+    return this.connType !== transports.broker && this.timeSinceDirectCommand() < maxBrokerDelay;
   }
 
   /** Whether the screen still lacks data that it queries over the broker. */
@@ -195,7 +195,7 @@ export class MultiTransportLink {
     const from = this.connType;
     if (to === from || this.isClosed) return;
     this.state.connType = to;
-    if (to === 1) {
+    if (to === transports.broker) {
       this.waitForDirectConnection();
       this.state.wasJustDisconnected = true;
       // The connection may break several times in a row.
@@ -204,7 +204,7 @@ export class MultiTransportLink {
         directReconnectTime,
         () => (this.state.wasJustDisconnected = false),
       );
-      if (from === 2) this.screen.runAfter(500, this.retryBluetooth);
+      if (from === transports.bluetooth) this.screen.runAfter(500, this.retryBluetooth);
     }
     runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
@@ -216,7 +216,7 @@ export class MultiTransportLink {
     if (inheritedLink) this.restoreLinkState(inheritedLink);
     // If Bluetooth is in use, continue with that connection. Commands can use it at once, and a new attempt would
     // interrupt it.
-    if (this.connType === 2) void this.bluetooth.shareConnection(true);
+    if (this.connType === transports.bluetooth) void this.bluetooth.shareConnection(true);
     else this.scanBluetoothSoon();
     this.screen.runEvery(5000, this.retryBluetooth);
     this.broker.open();
@@ -224,15 +224,15 @@ export class MultiTransportLink {
   }
 
   private readonly retryBluetooth = () => {
-    if (this.connType === 1) void this.bluetooth.connectOrScan();
+    if (this.connType === transports.broker) void this.bluetooth.connectOrScan();
   };
 
   private restoreLinkState(params: Partial<LinkRouteParams>): void {
-    const { connType = 1, connStat = 2, isOnlineAtBroker, ...endpoint } = params;
+    const { connType = transports.broker, connStat = connStats.disconnected, isOnlineAtBroker, ...endpoint } = params;
     this.state.isOnlineAtBroker = isOnlineAtBroker;
     this.bluetooth.state.connStat = connStat;
-    if (connType === 2) this.changeConnType(2);
-    this.lan.takeOverAddresses(endpoint, connType === 3);
+    if (connType === transports.bluetooth) this.changeConnType(transports.bluetooth);
+    this.lan.takeOverAddresses(endpoint, connType === transports.lan);
   }
 
   /**
@@ -246,15 +246,15 @@ export class MultiTransportLink {
 
   /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if Bluetooth or the LAN is in use. */
   sendWhenConnected(send: () => void, options?: Pick<SendOptions, 'afterWaiting'>): void {
-    if (this.connType === 1) this.broker.sendWhenConnected(send, { ...options, sender: this });
+    if (this.connType === transports.broker) this.broker.sendWhenConnected(send, { ...options, sender: this });
     else send();
   }
 
   /** Sends a message over the transport in use. Returns whether it was sent, not whether it arrived. */
   send(text: string): boolean {
-    if (this.connType === 1) return this.broker.publish(`APPWT${this.options.macAddress}`, text);
+    if (this.connType === transports.broker) return this.broker.publish(`APPWT${this.options.macAddress}`, text);
     this.timeSinceDirectCommand = startStopwatch();
-    if (this.connType === 2) void this.bluetooth.link.write(text);
+    if (this.connType === transports.bluetooth) void this.bluetooth.link.write(text);
     else this.lan.sendUdpMessage(text);
     return true;
   }
@@ -272,7 +272,7 @@ export class MultiTransportLink {
     if (this.isClosed) return;
     this.isClosed = true;
     // Messages that the screen sends while it closes go over the broker.
-    this.state.connType = 1;
+    this.state.connType = transports.broker;
     this.lan.close();
     const knownId = BleModuleDianYuan.deviceMap.get(this.bluetooth.bluetoothName);
     const linkedId = this.bluetooth.link.id;

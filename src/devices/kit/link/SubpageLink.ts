@@ -5,14 +5,14 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
-import { type ConnType, LanLink } from '../../../shell/links/LanLink';
+import { type ConnType, LanLink, transports } from '../../../shell/links/LanLink';
 import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { promptForBluetoothPermission } from '../phone/permissions';
 import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLink';
 import { directReconnectTime } from './MultiTransportLink';
 import { formatFindQuery, wifiModuleMac } from './commandTexts';
-import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
+import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnector';
 
 interface SubpageKind {
   /**
@@ -36,10 +36,15 @@ interface SubpageKind {
  * opened.
  */
 const subpageKinds = {
-  settings: { commandTransports: [2, 3], tracksConnection: true, subscribesFirst: true, hasAddressInTexts: true },
+  settings: {
+    commandTransports: [transports.bluetooth, transports.lan],
+    tracksConnection: true,
+    subscribesFirst: true,
+    hasAddressInTexts: true,
+  },
   dataGroups: { commandTransports: [] },
   /** Battery, MPPT and programs. */
-  sidePage: { commandTransports: [2] },
+  sidePage: { commandTransports: [transports.bluetooth] },
 } satisfies Record<string, SubpageKind>;
 
 /** The route parameters that describe the device and the link of the screen below. */
@@ -88,7 +93,7 @@ export class SubpageLink {
     kind: keyof typeof subpageKinds,
     private readonly options: SubpageLinkOptions,
   ) {
-    const { macAddress = '', connType = 1, connStat, isOnlineAtBroker = true, socket } = screen.params;
+    const { macAddress = '', connType = transports.broker, connStat, isOnlineAtBroker = true, socket } = screen.params;
     this.kind = subpageKinds[kind];
     this.state = observableState({ connType, isOnlineAtBroker, wasJustDisconnected: false });
     this.lan = socket ?? LanLink.socketHolder;
@@ -101,7 +106,7 @@ export class SubpageLink {
           this.state.isOnlineAtBroker = isOnLine !== false;
           if (!this.isOnline) options.onOffline?.();
         },
-        [`PROWT${macAddress}`]: report => options.onReport(report, 1),
+        [`PROWT${macAddress}`]: report => options.onReport(report, transports.broker),
         ...options.reportHandlers,
       },
       listHandlers: { [`PROWT${macAddress}`]: list => options.onList?.(list) },
@@ -114,30 +119,31 @@ export class SubpageLink {
       macAddress,
       tag: options.tag,
       onVerified: () => {
-        this.state.connType = 2;
+        this.state.connType = transports.bluetooth;
         runWaitingCommands(this);
       },
       onDisconnected: () => {
-        if (this.state.connType === 2 || this.hasScanned) this.state.connType = 1;
+        if (this.state.connType === transports.bluetooth || this.hasScanned) this.state.connType = transports.broker;
       },
       onReport: report => {
-        if (this.connType === 2) options.onReport(report, 2);
+        if (this.connType === transports.bluetooth) options.onReport(report, transports.bluetooth);
       },
     });
-    this.bluetooth.state.connStat = connStat ?? (connType === 2 ? 3 : 2);
+    this.bluetooth.state.connStat =
+      connStat ?? (connType === transports.bluetooth ? connStats.connected : connStats.disconnected);
   }
 
   /** The transport that the page's messages use now. */
   get connType(): ConnType {
     const { connType } = this.state;
-    if (!this.kind.commandTransports.includes(connType)) return 1;
-    if (connType === 3 && this.lan?.toRouteParams().connType !== 3) return 1;
+    if (!this.kind.commandTransports.includes(connType)) return transports.broker;
+    if (connType === transports.lan && this.lan?.toRouteParams().connType !== transports.lan) return transports.broker;
     return connType;
   }
 
   /** Whether the device can be reached. Not for pages with their own handler for "returnisonline". */
   get isOnline(): boolean {
-    return this.connType !== 1 || this.state.isOnlineAtBroker || this.state.wasJustDisconnected;
+    return this.connType !== transports.broker || this.state.isOnlineAtBroker || this.state.wasJustDisconnected;
   }
 
   get connStat(): ConnStat | undefined {
@@ -147,15 +153,15 @@ export class SubpageLink {
   open(): void {
     const { screen, options, bluetooth } = this;
     const { connType, socket } = screen.params;
-    if (bluetooth) void bluetooth.shareConnection(connType === 2);
-    else if (connType === 2) this.followBluetooth();
-    if (socket && this.kind.commandTransports.includes(3)) {
+    if (bluetooth) void bluetooth.shareConnection(connType === transports.bluetooth);
+    else if (connType === transports.bluetooth) this.followBluetooth();
+    if (socket && this.kind.commandTransports.includes(transports.lan)) {
       const subscription = socket.addReportListener(report => {
-        if (this.connType === 3) options.onReport(report, 3);
+        if (this.connType === transports.lan) options.onReport(report, transports.lan);
       });
       screen.addCleanup(() => subscription.remove());
     }
-    if (connType === 2) options.onBluetoothSubscribed?.();
+    if (connType === transports.bluetooth) options.onBluetoothSubscribed?.();
     this.broker.open();
   }
 
@@ -167,15 +173,15 @@ export class SubpageLink {
     const { screen, options } = this;
     const { manager, peripheralId } = BleModuleDianYuan;
     const subscriptions = [
-      manager.onDisconnected(peripheralId, () => this.changeConnType(1)),
+      manager.onDisconnected(peripheralId, () => this.changeConnType(transports.broker)),
       BleModuleDianYuan.monitorMessages(
         report => {
-          this.changeConnType(2);
-          options.onReport(report, 2);
+          this.changeConnType(transports.bluetooth);
+          options.onReport(report, transports.bluetooth);
         },
         options.tag,
         list => {
-          this.changeConnType(2);
+          this.changeConnType(transports.bluetooth);
           options.onList?.(list);
         },
       ),
@@ -188,8 +194,8 @@ export class SubpageLink {
     this.state.connType = connType;
     // The pages that open from here get the route parameters of this one.
     this.screen.navigation.setParams({ connType });
-    if (connType === 1) {
-      // The screen below may reconnect at once.
+    if (connType === transports.broker) {
+      // Count the device as online for a moment longer: the previous screen may reconnect at once.
       this.state.wasJustDisconnected = true;
       this.cancelReconnectTime?.();
       this.cancelReconnectTime = this.screen.runAfter(directReconnectTime, () => {
@@ -212,12 +218,12 @@ export class SubpageLink {
 
   /** Like `BrokerLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
   queryOnConnect(query: () => void): void {
-    this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== 1 });
+    this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== transports.broker });
   }
 
   /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if the page uses Bluetooth or the LAN. */
   sendWhenConnected(send: () => void, options?: Pick<SendOptions, 'afterWaiting'>): void {
-    if (this.connType !== 1) send();
+    if (this.connType !== transports.broker) send();
     else this.broker.sendWhenConnected(send, { ...options, sender: this });
   }
 
@@ -240,9 +246,9 @@ export class SubpageLink {
   }
 
   private sendOverTransport(text: string): boolean {
-    if (this.connType === 1) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
+    if (this.connType === transports.broker) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
     const rollBack = getRollbackOfCurrentCommand();
-    if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => rollBack?.());
+    if (this.connType === transports.bluetooth) BleModuleDianYuan.write(text).catch(() => rollBack?.());
     else this.lan?.sendUdpMessage(text);
     return true;
   }

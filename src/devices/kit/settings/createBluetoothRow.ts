@@ -1,10 +1,14 @@
 /** A settings row with the state of the Bluetooth connection. While there is none, a tap searches for the device. */
 import { t } from '../../../shell/i18n';
-import type { ConnStat } from '../link/BluetoothConnector';
+import { type ConnStat, connStats } from '../link/BluetoothConnector';
 import { ensureLocationForBluetooth } from '../phone/permissions';
 import type { ValueRow } from './rows';
 
-const statusTexts = { 1: 'SC1000272', 2: 'SC1000116', 3: 'DIANYUAN连接成功' } as const;
+const statusTexts = {
+  [connStats.connecting]: 'SC1000272',
+  [connStats.disconnected]: 'SC1000116',
+  [connStats.connected]: 'DIANYUAN连接成功',
+} as const;
 
 export function createBluetoothRow(connStat: ConnStat | undefined, startScan: () => void): ValueRow {
   const row = {
@@ -13,7 +17,7 @@ export function createBluetoothRow(connStat: ConnStat | undefined, startScan: ()
     label: t('DIANYUAN蓝牙连接'),
     value: connStat && t(statusTexts[connStat]),
   } as const;
-  if (connStat !== 2) return row;
+  if (connStat !== connStats.disconnected) return row;
   const searchForDevice = () => {
     startScan();
     ensureLocationForBluetooth().catch(() => undefined);

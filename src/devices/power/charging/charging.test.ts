@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { setLanguage } from '../../../shell/i18n';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
+import { transports } from '../../../shell/links/LanLink';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockConnectedRadio, mac, createSupplyStatus, replaceTime } from '../../../testing/supply';
@@ -24,7 +25,7 @@ function openScreen(name: keyof typeof chargingModes, params: Partial<SupplySubp
   const navigation = mockNavigation<SupplySubpageParams>({
     macAddress: mac,
     powerReadParam: createSupplyStatus(smallModel),
-    connType: 3,
+    connType: transports.lan,
     ...params,
   });
   const page = new ChargingScreen(navigation, chargingModes[name]);
@@ -306,7 +307,9 @@ test('queries the record after a reconnect, and sends a save command after a rec
 
 test('sends commands over Bluetooth if that was in use, and over the broker while it is disconnected', async () => {
   const radio = mockConnectedRadio();
-  const { page, navigation, settings, save, isOverlayShown } = openScreen('battery', { connType: 2 });
+  const { page, navigation, settings, save, isOverlayShown } = openScreen('battery', {
+    connType: transports.bluetooth,
+  });
   const notify = (text: string) => radio.sendNotification('id', text);
   const takeWrites = () => radio.writes.splice(0).map(([, text]) => replaceTime(text));
   await flushPromises();
@@ -320,13 +323,13 @@ test('sends commands over Bluetooth if that was in use, and over the broker whil
   expect([isOverlayShown(), takeWrites()]).toEqual([false, [read, read]]);
 
   radio.disconnect('id');
-  expect([save(), navigation.params.connType]).toEqual([[`APPWT 1 ${write}`, `APPWT 1 ${read}`], 1]);
+  expect([save(), navigation.params.connType]).toEqual([[`APPWT 1 ${write}`, `APPWT 1 ${read}`], transports.broker]);
   // The screen below reconnects and subscribes.
   radio.links.add('id');
   BleModuleDianYuan.monitorMessages(() => {});
   await flushPromises();
   notify('{"method":"pw_return","param":[]}');
-  expect([save(), navigation.params.connType]).toEqual([[], 2]);
+  expect([save(), navigation.params.connType]).toEqual([[], transports.bluetooth]);
   await flushPromises();
   expect(takeWrites()).toEqual([write, read]);
   notify('{"method":"bat","param":[800,1,1100,0]}');

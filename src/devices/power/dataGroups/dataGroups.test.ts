@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { setLanguage } from '../../../shell/i18n';
+import { transports } from '../../../shell/links/LanLink';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
@@ -422,7 +423,7 @@ test('while disconnected, the first query waits, and a write is sent once or nev
 
 test('also receives replies over Bluetooth if that was in use, but sends only over the broker', async () => {
   const radio = mockConnectedRadio();
-  const { form, reply, formatField } = openEditor('second', { connType: 2 });
+  const { form, reply, formatField } = openEditor('second', { connType: transports.bluetooth });
   await flushPromises();
   const replyOverBluetooth = (param: number[]) =>
     radio.sendNotification('id', JSON.stringify({ method: 'gp_return', param }));

@@ -6,6 +6,7 @@ import { observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { formatCommand } from '../../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
@@ -39,7 +40,7 @@ export class ClassicSupply extends SupplyScreen {
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'classicPower',
-    onLanReport: report => this.applyReport(report, 3),
+    onLanReport: report => this.applyReport(report, transports.lan),
     refreshOn: ['refDianYuanParam'],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     needsData: () => !this.hasReported,
@@ -48,7 +49,7 @@ export class ClassicSupply extends SupplyScreen {
       [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.onlineState.zaiXian = isOnLine === true),
       [`PowerRead${this.mac}`]: report => {
         this.busy.hide();
-        this.applyReport(report, 1);
+        this.applyReport(report, transports.broker);
       },
       [`wifimodulereturn${this.mac}`]: ({ BaudRate, SlaveAdd }) => {
         this.busy.hide();
@@ -95,7 +96,7 @@ export class ClassicSupply extends SupplyScreen {
     this.requestRefresh();
   }
 
-  private applyReport(report: Report, transport: 1 | 3): void {
+  private applyReport(report: Report, transport: ConnType): void {
     this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     this.alertFirstModbusError(report);
   }

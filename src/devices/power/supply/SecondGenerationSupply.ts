@@ -2,7 +2,7 @@
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import type { ConnType } from '../../../shell/links/LanLink';
+import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { formatFindQuery } from '../../kit/link/commandTexts';
@@ -137,16 +137,17 @@ export class SecondGenerationSupply extends SupplyScreen {
   }
 
   private applyReport(report: Report, transport: ConnType): void {
-    if (transport !== 3) this.applyOtherReport(report);
+    if (transport !== transports.lan) this.applyOtherReport(report);
     if (!this.reportFilter.acceptReport(report)) return;
     this.setSlaveOffline(false);
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
     this.updateRouteAddress(supply?.SlaveAdd);
     // Over the LAN, the reported bus settings are used only after a change, to show whether the supply has accepted it.
-    if (transport !== 3 || this.hasChangedBusSettings) this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
+    if (transport !== transports.lan || this.hasChangedBusSettings)
+      this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
     const isFirstError = this.alertFirstModbusError(report);
-    if (isFirstError && transport === 3) this.link.changeConnType(1);
+    if (isFirstError && transport === transports.lan) this.link.changeConnType(transports.broker);
   }
 
   /** Handles reports that don't contain the status. */

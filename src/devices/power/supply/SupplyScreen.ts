@@ -5,7 +5,7 @@ import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { rollBackIfLost, showOptimistically } from '../../../shell/links/optimisticUpdates';
-import type { ConnType } from '../../../shell/links/LanLink';
+import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -151,7 +151,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply });
       applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState }, hasTripped);
-      if (transport === 3 || !isLanConnected) this.recording.addReport(supply, transport);
+      if (transport === transports.lan || !isLanConnected) this.recording.addReport(supply, transport);
     });
     return supply;
   }

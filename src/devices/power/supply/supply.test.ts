@@ -4,12 +4,14 @@ import type { ScreenNavigation } from '../../../navigation/Screen';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
+import { transports } from '../../../shell/links/LanLink';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { settings } from '../../../shell/settings';
 import { takeBrokerCalls, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { replaceTime } from '../../../testing/supply';
 import { advanceTime, flushPromises } from '../../../testing/time';
+import { connStats } from '../../kit/link/BluetoothConnector';
 import type { SupplyParams } from '../params';
 import { cells, createReadingCells } from './cells';
 import { ClassicSupply } from './ClassicSupply';
@@ -152,8 +154,8 @@ test.each([
       guJianVersion: '1.2.3',
       chanPinXingHao: 12_010,
       chanPinGuJianVersion: 109,
-      connType: 1,
-      connStat: 2,
+      connType: transports.broker,
+      connStat: connStats.disconnected,
       socket: null,
       targetAddress: 'A4:CF:12:34:56:7D',
     };
@@ -459,21 +461,21 @@ test('second generation: ignores bus settings from the LAN, and returns to the b
   expect(navigation.openedRoutes).toMatchObject([
     [
       'SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen',
-      { macAddress: mac, connType: 3, fixNumber: 100, bleName: 'velmorax-7b' },
+      { macAddress: mac, connType: transports.lan, fixNumber: 100, bleName: 'velmorax-7b' },
     ],
-    ['SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', { connType: 1, powerReadParam: statusArray() }],
+    ['SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', { connType: transports.broker, powerReadParam: statusArray() }],
   ]);
 });
 
 test('second generation: shows over every transport whether the supply runs a program', async () => {
   const supply = openSupply(SecondGenerationSupply);
-  const transports = {
+  const deliverOver = {
     broker: (text: string) => broker.deliver(`PROWT${mac}`, text),
     lan: (text: string) => network.deliver(text),
     bluetooth: (text: string) => radio.sendNotification('near', text),
   };
-  const showsProgram = (transport: keyof typeof transports, status: number) => {
-    transports[transport](`{"method":"AiStatus","param":[${status}]}`);
+  const showsProgram = (transport: keyof typeof deliverOver, status: number) => {
+    deliverOver[transport](`{"method":"AiStatus","param":[${status}]}`);
     return supply.tiles.find(({ id }) => id === 'ai')?.isAnimated;
   };
   expect([showsProgram('broker', 3), showsProgram('broker', 0)]).toEqual([true, false]);

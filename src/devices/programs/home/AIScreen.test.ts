@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
+import { transports } from '../../../shell/links/LanLink';
 import {
   commandText,
   mac,
@@ -44,7 +45,7 @@ test('the home screen notices that the device is offline, and queries the runnin
 
 test('the home screen queries the running program again if the device was also disconnected from Bluetooth', async () => {
   const radio = mockConnectedRadio();
-  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2, isOnlineAtBroker: false });
+  const home = openProgramScreen(AIScreen, supplyFamily, { connType: transports.bluetooth, isOnlineAtBroker: false });
   await flushPromises();
   sendReply('AiStatus', 2, 'Burn-in', 0, 5, 0);
   radio.disconnect('id');

@@ -6,6 +6,7 @@ import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { transports } from '../../../shell/links/LanLink';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { Draft } from '../../kit/entry/Draft';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -170,7 +171,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.pendingLimits.expectConfirmation();
     const sendNowOrAfterReport = () => {
       // `applyLimits` sends the limits after the next report. Commands over Bluetooth and the LAN don't wait for it.
-      const mustWaitForReport = this.areLimitsStale && this.link.connType === 1;
+      const mustWaitForReport = this.areLimitsStale && this.link.connType === transports.broker;
       if (!mustWaitForReport) this.sendLimits();
     };
     const afterWaiting = () => {

@@ -6,6 +6,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { emit } from '../../../shell/events';
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
+import { transports } from '../../../shell/links/LanLink';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import type { LinkRouteParams } from '../../kit/link/MultiTransportLink';
@@ -87,7 +88,9 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   /** "Set device": sends a command that changes a setting. */
   sheBeiSet(command: keyof Settings, value: number): void {
     const { broker } = this.link;
-    broker.sendWhenConnected(() => broker.publish(`APPWT${this.mac}`, formatCommand(1, command, value)));
+    broker.sendWhenConnected(() =>
+      broker.publish(`APPWT${this.mac}`, formatCommand(transports.broker, command, value)),
+    );
   }
 
   editOutputTime(): void {
