@@ -115,11 +115,6 @@ export class PianoController extends ClimateController {
     },
   });
 
-  protected override onOpen() {
-    super.onOpen();
-    this.pendingEdit.sendWhenKeyboardCloses();
-  }
-
   private applyStatus(status: unknown[]) {
     const unit = status[pianoPositions.unit];
     applyReport(this.state, {

@@ -50,7 +50,6 @@ export class ValueEditor {
    * may have been lost before.
    */
   startListening(): void {
-    this.pendingEdit.sendWhenKeyboardCloses();
     this.link.broker.queryOnConnect(() => this.querySettings(), {
       needsData: () => this.state.dialog?.query !== undefined,
     });

@@ -40,7 +40,6 @@ export class MotorFields {
   }
 
   open(): void {
-    this.pendingEdit.sendWhenKeyboardCloses();
     // Discard the text of a field when the rename dialog opens or closes. Otherwise the text would be sent when the
     // keyboard closes after renaming.
     const isRenaming = () => this.binding.state.isShowUpdateName;

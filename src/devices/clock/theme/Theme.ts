@@ -79,7 +79,6 @@ export class Theme extends Screen<ClockSubpageParams> {
       stopChecking();
     });
     this.fonts.open();
-    this.speedEdit.sendWhenKeyboardCloses();
     this.link.open();
   }
 

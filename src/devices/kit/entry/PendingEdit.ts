@@ -1,6 +1,6 @@
 /**
- * The number field that the user is editing. Its text is sent when the keyboard closes or the user goes to another field. A
- * text without a number is not sent, and the field returns to its value.
+ * The number field that the user is editing. Its text is sent when the keyboard or the screen closes, or the user goes to
+ * another field. A text without a number is not sent, and the field returns to its value.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
@@ -64,12 +64,11 @@ export class PendingEdit<Key extends string = string> {
       /** Runs instead of `commit` if the text contains no number, for example to show a message. */
       onMissingNumber?(): void;
     },
-  ) {}
-
-  /** Call this when the screen opens. The text is also sent when the screen closes. */
-  sendWhenKeyboardCloses(): void {
-    this.screen.addCleanup(keyboard.onHidden(() => this.keyboardDidHideHandler()));
-    this.screen.beforeClose(() => this.commit());
+  ) {
+    screen.onFirstShown(() => {
+      screen.addCleanup(keyboard.onHidden(() => this.keyboardDidHideHandler()));
+      screen.beforeClose(() => this.commit());
+    });
   }
 
   /** The text that a field shows: the typed text while the user edits it, otherwise the reported value. */

@@ -78,7 +78,6 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
     commit: (key, numberText) => sent.push(`${key} ${numberText}`),
     onMissingNumber: () => sent.push('missing'),
   });
-  edit.sendWhenKeyboardCloses();
   edit.startEditing('start', '0.5');
   edit.changeText('start', '1');
   edit.startEditing('stop', undefined);
@@ -119,7 +118,6 @@ test('a number in an old unit is not sent, unless the user has cleared the field
     commit: (_key, numberText) => sent.push(numberText),
     getUnit: () => unit,
   });
-  edit.sendWhenKeyboardCloses();
   for (const texts of [['77'], ['77', '7', '', '2', '25']]) {
     unit = '℉';
     edit.startEditing('setPoint', '71.6');
@@ -148,7 +146,6 @@ test.each<[what: string, keys: string, pace: number, shown: string, sent?: strin
     filter: (_key, text) => (text && (Number(text) > 110 || Number(text) < 5) ? { restoredText: '21' } : text),
     commit: (_key, numberText) => sent.push(numberText),
   });
-  edit.sendWhenKeyboardCloses();
   edit.startEditing('setPoint', '21');
   let isSelected = true;
   for (const key of keys) {

@@ -95,7 +95,6 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   });
 
   protected override onOpen() {
-    this.pendingEdit.sendWhenKeyboardCloses();
     // Otherwise, the address would be sent when the keyboard of the rename dialog or of another screen closes.
     const discardEdit = () => this.pendingEdit.discard(addressField);
     this.addCleanup(reaction(() => this.info.binding.state.isShowUpdateName, discardEdit));

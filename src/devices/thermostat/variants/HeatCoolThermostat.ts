@@ -38,7 +38,6 @@ export class HeatCoolThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.pendingEdit.sendWhenKeyboardCloses();
     this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
     new Timers(this, device, link).load();
     link.open();

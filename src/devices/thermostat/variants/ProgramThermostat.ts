@@ -55,7 +55,6 @@ export class ProgramThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.pendingEdit.sendWhenKeyboardCloses();
     this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
     void history.chaXunShuJu();
     new Timers(this, device, link).load();

@@ -76,7 +76,6 @@ export class RunLogThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link } = this;
-    this.fields.pendingEdit.sendWhenKeyboardCloses();
     this.setHeaderAction(() =>
       navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
     );
