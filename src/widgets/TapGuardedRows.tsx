@@ -6,7 +6,7 @@ import { Children, isValidElement, type ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { blockTapProps } from '../platform/input/blockTouch';
-import { useRecentlyMoved } from './useRecentlyMoved';
+import { useRecentlyMovedRows } from './useRecentlyMoved';
 
 interface TapGuardedRowProps {
   /** True while `useRecentlyMoved` returns this row's id. */
@@ -26,10 +26,7 @@ export const TapGuardedRow = ({ ignoresTaps, style, children }: TapGuardedRowPro
 export function TapGuardedRows({ style, children }: Pick<TapGuardedRowProps, 'style' | 'children'>) {
   const rows = Children.toArray(children).filter(isValidElement);
   const keys = rows.map(({ key }) => String(key));
-  const recentlyMoved = useRecentlyMoved(
-    keys.map((id, top) => ({ id, top })),
-    keys.length,
-  );
+  const recentlyMoved = useRecentlyMovedRows(keys);
   return rows.map((row, n) => (
     <TapGuardedRow key={keys[n]} ignoresTaps={recentlyMoved.has(keys[n]!)} style={style}>
       {row}

@@ -2,13 +2,12 @@ import { act, fireEvent, render, renderHook, screen as page } from '@testing-lib
 import { expect, test, vi } from 'vitest';
 
 import { userInput } from '../platform/input/userInput';
-import { ScrollOffset, useRecentlyMoved } from './useRecentlyMoved';
+import { ScrollOffset, useRecentlyMovedRows } from './useRecentlyMoved';
 import { TapGuardedRows } from './TapGuardedRows';
 
 test('when rows are added one by one, each moved row ignores taps only for a short time after its own move', () => {
   vi.useFakeTimers();
-  const toPositions = (ids: string) => ids.split('').map((id, top) => ({ id, top }));
-  const { result, rerender } = renderHook(ids => useRecentlyMoved(toPositions(ids), ids.length, 'home'), {
+  const { result, rerender } = renderHook(ids => useRecentlyMovedRows(ids.split(''), 'home'), {
     initialProps: 'adef',
   });
   const blockedIds = (ids: string, ms = 200) => {

@@ -61,6 +61,14 @@ export function useRecentlyMoved(
   return recentlyMoved;
 }
 
+/** Like `useRecentlyMoved`, but for a simple list. `ids` are the ids of its rows, from top to bottom. */
+export const useRecentlyMovedRows = (ids: readonly string[], viewKey?: string): ReadonlyMap<string, unknown> =>
+  useRecentlyMoved(
+    ids.map((id, top) => ({ id, top })),
+    ids.length,
+    viewKey,
+  );
+
 function removeMove(recentlyMoved: typeof noItems, moveId: unknown): typeof noItems {
   const remaining = [...recentlyMoved].filter(([, lastMoveId]) => lastMoveId !== moveId);
   if (remaining.length === recentlyMoved.size) return recentlyMoved;

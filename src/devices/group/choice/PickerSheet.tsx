@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { usePageSize } from '../../../widgets/usePageSize';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
-import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { useRecentlyMovedRows } from '../../../widgets/useRecentlyMoved';
 import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
@@ -28,10 +28,7 @@ const Row = ({ label, selected, onSelect }: PickerOption) => (
 
 export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onClose'> & { rows: PickerOption[] }) {
   const { height } = usePageSize();
-  const moved = useRecentlyMoved(
-    rows.map(({ label: id }, top) => ({ id, top })),
-    rows.length,
-  );
+  const moved = useRecentlyMovedRows(rows.map(({ label }) => label));
   return (
     <Sheet visible {...sheet}>
       <WindowedList

@@ -13,7 +13,7 @@ import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Page } from '../../../widgets/Page';
 import { Icon, type IconName } from '../../../widgets/Icon';
-import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { useRecentlyMovedRows } from '../../../widgets/useRecentlyMoved';
 import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
@@ -116,9 +116,8 @@ const Cards = observer(({ screen }: Props) => {
   const { counts: reportedCounts, filter, searchQuery } = screen.slaves.state;
   // Deferred, because a search may replace all visible cards, and the text that the user types must appear before that.
   const shownSlaves = useDeferredValue(screen.slaves.state.shownSlaves);
-  const moved = useRecentlyMoved(
-    shownSlaves.map(({ key: id }, top) => ({ id, top })),
-    shownSlaves.length,
+  const moved = useRecentlyMovedRows(
+    shownSlaves.map(({ key }) => key),
     useDeferredValue(`${filter} ${searchQuery}`),
   );
   return (

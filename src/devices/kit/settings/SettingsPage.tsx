@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
-import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { useRecentlyMovedRows } from '../../../widgets/useRecentlyMoved';
 import { ConfirmDeleteDialog } from '../binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../binding/RenameDialog';
 import { BusyOverlayView, UpgradeOverlay } from '../link/BusyOverlayView';
@@ -50,8 +50,8 @@ export function SettingsPage({ rows, customElements, info, deletable, busy, upgr
     />
   );
   const cards = groupIntoCards(rows);
-  const positions = cards.flatMap(card => card.rows).map(({ id }, top) => ({ id, top }));
-  const recentlyMoved = useRecentlyMoved(positions, positions.length);
+  const shownRows = cards.flatMap(card => card.rows);
+  const recentlyMoved = useRecentlyMovedRows(shownRows.map(({ id }) => id));
   return (
     <Page footer={deleteBar} testID="settings-page">
       {cards.map(card => (

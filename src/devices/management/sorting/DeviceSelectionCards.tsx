@@ -10,7 +10,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { CheckboxIcon } from '../../../widgets/entry/Checkbox';
 import { Touch } from '../../../widgets/Touch';
-import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { useRecentlyMovedRows } from '../../../widgets/useRecentlyMoved';
 import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import type { DeviceRecord } from '../../record';
@@ -21,10 +21,7 @@ export const DeviceSelectionCards = observer(({ selection }: { selection: Device
   const ids = sheBeiFenLeiData.flatMap(category =>
     [category, ...expandedDevices(category)].map(({ businessId }) => businessId),
   );
-  const recentlyMoved = useRecentlyMoved(
-    ids.map((id, top) => ({ id, top })),
-    ids.length,
-  );
+  const recentlyMoved = useRecentlyMovedRows(ids);
   return (
     <>
       <ListPlaceholder
