@@ -9,7 +9,7 @@ import { BaseThermostat, SecondThermostat } from './devices/thermostat/Thermosta
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { ProgramThermostat } from './devices/thermostat/variants/ProgramThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import { openDeviceScreen, takeBrokerCalls } from './testing/mocks';
+import { clearToasts, discardBrokerCalls, openDeviceScreen, takeBrokerCalls } from './testing/mocks';
 import { mac, openProgramEditor, sendReport } from './testing/programs';
 import { createChannelReport, createDeviceReport } from './testing/regulator';
 import { createPianoReport, createThermostatReport, setUpTypedNumberTests } from './testing/typedNumbers';
@@ -138,8 +138,8 @@ test.each(Object.entries(entries))(
     ] as const) {
       const entry = open(unitBefore);
       const confirm = () => {
-        takeBrokerCalls(mac);
-        Object.assign(toasts, { top: undefined, middle: undefined });
+        discardBrokerCalls();
+        clearToasts();
         entry.confirm();
         return [takeBrokerCalls(mac).length, (toasts.top ?? toasts.middle)?.text];
       };

@@ -34,7 +34,7 @@ import { alerts } from './shell/alerts';
 import { globals } from './shell/globals';
 import { setLanguage, t, type TextKey } from './shell/i18n';
 import { createRowTester } from './testing/createRowTester';
-import { mockBackEnd, mockBroker, mockNavigation, takeToast } from './testing/mocks';
+import { mockBackEnd, mockBroker, mockNavigation, takeToast, clearToasts } from './testing/mocks';
 import { advanceTime } from './testing/time';
 
 class AnyScreen extends Screen {}
@@ -297,7 +297,7 @@ test.each(Object.entries(changes))(
         [notJson, textWithoutAnswer],
       ] as const) {
         alerts.clear();
-        takeToast();
+        clearToasts();
         mockBackEnd({ ...answers, [path]: answer });
         void start();
         await advanceTime(100);

@@ -9,7 +9,7 @@ import { PcStick } from './devices/relay/PcStick';
 import { RelaySwitch } from './devices/relay/RelaySwitch';
 import { HeatCoolThermostat } from './devices/thermostat/variants/HeatCoolThermostat';
 import { RunLogThermostat } from './devices/thermostat/variants/RunLogThermostat';
-import { openDeviceScreen, takeBrokerCalls } from './testing/mocks';
+import { clearToasts, discardBrokerCalls, openDeviceScreen, takeBrokerCalls } from './testing/mocks';
 import { mac, sendReport } from './testing/programs';
 import { createDeviceReport } from './testing/regulator';
 import { createPianoReport, createThermostatReport, setUpTypedNumberTests } from './testing/typedNumbers';
@@ -103,8 +103,8 @@ test.each(Object.entries(entries))(
   (_, open) => {
     const { type, confirm, scale = 1 } = open();
     for (const text of ['88888', '3.777', '.777', '-5']) {
-      takeBrokerCalls(mac);
-      Object.assign(toasts, { top: undefined, middle: undefined });
+      discardBrokerCalls();
+      clearToasts();
       const shownNumber = Number(type(text));
       confirm();
       const sentNumbers = takeSentNumbers();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import type { Endpoint } from '../shell/backEnd/rest';
 import { setLanguage } from '../shell/i18n';
-import { openScreen, mockBackEnd } from '../testing/mocks';
+import { openScreen, mockBackEnd, clearToasts } from '../testing/mocks';
 import { toasts } from '../widgets/overlay/overlays';
 import { Screen } from './Screen';
 
@@ -47,6 +47,6 @@ test.each<[answer: object | undefined, options: Partial<Endpoint>, en: string | 
     setLanguage(language);
     expect(await page.requestOrShowError({ path: '/change', ...options })).toBeUndefined();
     expect(toasts.middle?.text).toBe(text);
-    toasts.middle = undefined;
+    clearToasts();
   }
 });

@@ -8,7 +8,7 @@ import { HttpError } from '../platform/network/HttpError';
 import { alerts, answerAlert } from '../shell/alerts';
 import { setLanguage } from '../shell/i18n';
 import { settings } from '../shell/settings';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from './mocks';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, clearToasts, discardBrokerCalls } from './mocks';
 
 export const mac = 'A4:C1:38:00:00:0C';
 export const timeField = '"time":1700000000';
@@ -38,7 +38,7 @@ export function setUpClockTests(): void {
     setLanguage('en');
     Object.assign(mocks, createMocks());
     mockBackEnd();
-    takeToast();
+    clearToasts();
     vi.spyOn(http, 'request').mockImplementation(async request => {
       mocks.requests.push(request.url.replace(`${settings.manufacturerSite}/morvilentafont`, ''));
       const [status, body] = (await mocks.answerRequest(request)) ?? [];
@@ -76,7 +76,7 @@ export function openClockScreen<S extends Screen, Args extends unknown[]>(
 export function afterOpening<S>(openClock: () => S, act: (screen: S) => unknown) {
   return () => {
     const screen = openClock();
-    takeClockCalls();
+    discardBrokerCalls();
     act(screen);
   };
 }

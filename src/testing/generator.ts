@@ -3,7 +3,7 @@ import { beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { Screen } from '../navigation/Screen';
 import { setLanguage } from '../shell/i18n';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from './mocks';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast, discardBrokerCalls } from './mocks';
 import { mockBluetooth, mockLan } from './radios';
 import { toasts } from '../widgets/overlay/overlays';
 import type { DeviceParams, DeviceRecord } from '../devices/record';
@@ -69,7 +69,7 @@ export function setUpGeneratorTests() {
       reportSample(changes: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
         sendReport('pwm_return', Object.assign([...samples[kind.name].status], changes));
         sendReport('CH-SETTING', limits);
-        takeBrokerCalls(mac);
+        discardBrokerCalls();
       },
       openLimits(channel = 0) {
         screen.openLimits(screen.modes[0]!.rows[0]![channel]!);

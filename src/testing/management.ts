@@ -4,8 +4,7 @@ import { beforeEach, vi } from 'vitest';
 import { alerts } from '../shell/alerts';
 import { addListener, type EventName } from '../shell/events';
 import { setLanguage } from '../shell/i18n';
-import { toasts } from '../widgets/overlay/overlays';
-import { type BackEndRequest, mockBackEnd } from './mocks';
+import { type BackEndRequest, mockBackEnd, clearToasts } from './mocks';
 
 export const userDevicePath = (name: string) => `/api/userDevice/${name}`;
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
@@ -66,7 +65,7 @@ export function setUpManagementTests(): void {
   beforeEach(() => {
     vi.useFakeTimers();
     setLanguage('en');
-    toasts.middle = undefined;
+    clearToasts();
     alerts.clear();
   });
 }

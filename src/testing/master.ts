@@ -5,7 +5,7 @@ import { SlaveList } from '../devices/group/list/SlaveList';
 import { alerts } from '../shell/alerts';
 import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
-import { takeBrokerCalls, openDeviceScreen, mockBroker } from './mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBroker, clearToasts, discardBrokerCalls } from './mocks';
 import { mockBluetooth, mockLan } from './radios';
 import { mac } from './supply';
 
@@ -19,8 +19,7 @@ export function setUpMasterTests(): void {
     vi.spyOn(console, 'warn').mockReturnValue();
     setLanguage('en');
     alerts.clear();
-    toasts.middle = undefined;
-    toasts.top = undefined;
+    clearToasts();
     Object.assign(mocks, createMocks());
   });
 }
@@ -51,6 +50,6 @@ export function takeToastAtTop() {
 export function openMaster(...rows: unknown[]) {
   const screen = openDeviceScreen(SlaveList, { macAddress: mac });
   sendSlaves(...rows);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   return screen;
 }

@@ -108,9 +108,14 @@ export function takeBrokerCalls(mac: string) {
   }
   for (const [n, [topic, qos]] of subscribe.mock.calls.entries())
     calls.push({ order: subscribe.mock.invocationCallOrder[n]!, text: `+${topic.replace(mac, '')} ${qos}` });
-  publish.mockClear();
-  subscribe.mockClear();
+  discardBrokerCalls();
   return calls.sort((a, b) => a.order - b.order).map(({ text }) => text);
+}
+
+/** Forgets what was sent to the broker until now, so that `takeBrokerCalls` doesn't return it. */
+export function discardBrokerCalls(): void {
+  vi.mocked(mqttClient.publish).mockClear();
+  vi.mocked(mqttClient.subscribe).mockClear();
 }
 
 /** Opens a device's screen with the route params that the device list would pass. It closes when the test ends. */
@@ -140,6 +145,12 @@ export function takeToast() {
   const text = toasts.middle?.text;
   toasts.middle = undefined;
   return text;
+}
+
+/** Removes all toasts, so that the test only finds those that appear later. */
+export function clearToasts(): void {
+  toasts.middle = undefined;
+  toasts.top = undefined;
 }
 
 /**

@@ -8,7 +8,7 @@ import { ProgramList } from '../devices/programs/list/ProgramList';
 import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { alerts, answerAlert } from '../shell/alerts';
 import { setLanguage } from '../shell/i18n';
-import { takeBrokerCalls, mockBroker, mockNavigation } from './mocks';
+import { takeBrokerCalls, mockBroker, mockNavigation, discardBrokerCalls } from './mocks';
 import { replaceTime } from './supply';
 
 export const mac = 'AA:BB_2';
@@ -90,7 +90,7 @@ export function openProgramEditor(name: KindName, params?: object, row: unknown[
   const list = openProgramList(name, [row], params);
   list.openEditor(list.programs[0]!);
   list.unmount();
-  takeProgramCalls();
+  discardBrokerCalls();
   return openEditorFromList(list);
 }
 

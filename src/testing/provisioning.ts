@@ -13,9 +13,8 @@ import { alerts } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
-import { mockBackEnd, mockNavigation } from './mocks';
+import { mockBackEnd, mockNavigation, clearToasts } from './mocks';
 import { flushPromises } from './time';
-import { toasts } from '../widgets/overlay/overlays';
 
 export const categories = [
   { businessId: 'c1', name: 'Home' },
@@ -33,7 +32,7 @@ export function setUpProvisioningTest() {
   vi.useFakeTimers({ now: 1_700_000_000_000 });
   setLanguage('en');
   alerts.clear();
-  toasts.middle = undefined;
+  clearToasts();
   Object.assign(globals, { dangQainFenZuId: 'c2', dangQainFenZuName: 'Shed' });
   const phone = {
     ssid: 'Home' as string | null,

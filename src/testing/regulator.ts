@@ -8,7 +8,7 @@ import type { ValueName } from '../devices/regulator/panel/valueDefinitions';
 import { Regulator } from '../devices/regulator/single/Regulator';
 import { setLanguage } from '../shell/i18n';
 import { TemperatureLogDb } from '../shell/temperatureLog';
-import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from './mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, clearToasts, discardBrokerCalls } from './mocks';
 import { mockLan } from './radios';
 
 export const mac = 'A4:C1:38:00:00:1D';
@@ -53,7 +53,7 @@ export function setUpRegulatorTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: time * 1000 + 250 });
     setLanguage('en');
-    takeToast();
+    clearToasts();
     Object.assign(mocks, createMocks());
     vi.spyOn(TemperatureLogDb, 'queryTemperatureByRange').mockReturnValue(new Promise(() => undefined));
   });
@@ -89,13 +89,13 @@ export const openPanel = {
     const screen = openSingle();
     const report = (newChanges?: Changes) => sendReport(createDeviceReport(newChanges));
     report(changes);
-    takeCommands();
+    discardBrokerCalls();
     return { screen, panel: screen.panel, report };
   },
   card(changes?: Changes) {
     const screen = openMulti();
     sendChannels(changes);
-    takeCommands();
+    discardBrokerCalls();
     return { screen, panel: screen.channels[1]!, report: sendChannels };
   },
 };

@@ -9,8 +9,15 @@ import { alerts, answerAlert } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
-import { toasts } from '../widgets/overlay/overlays';
-import { type BackEndRequest, takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, mockNavigation } from './mocks';
+import {
+  type BackEndRequest,
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  mockKeyboard,
+  mockNavigation,
+  clearToasts,
+} from './mocks';
 import { createRowTester } from './createRowTester';
 
 export const mac = 'A4:C1:38:00:01:00';
@@ -79,7 +86,7 @@ export function setUpThermostatSettingsTests() {
     vi.useFakeTimers({ now: 1_700_000_000_250 });
     setLanguage('en');
     globals.curUserPhone = '+86-13800138000';
-    toasts.middle = undefined;
+    clearToasts();
     Object.assign(mocks, createMocks());
     for (const event of ['refWenDuParam', 'refDianYuanParam', 'refDuoLuGaiLanParam', 'refSheBeiFenLei'] as const) {
       const listener = addListener(event, () => mocks.events.push(event));

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../shell/alerts';
-import { mockBackEnd, mockNavigation } from '../../testing/mocks';
+import { clearToasts, mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { AdSdkBridge } from '../../shell/ads';
@@ -29,7 +29,7 @@ test.each([
     screen.state.yiJian = 'a&b=c 好';
     await screen.commit();
     expect([toasts.middle?.text, requests.length]).toEqual(['联系方式必须填写', 0]);
-    Object.assign(toasts, { middle: undefined });
+    clearToasts();
     screen.state.lianXiFangShi = ' ';
     void screen.commit();
     await flushPromises();

@@ -5,7 +5,7 @@ import type { Screen } from '../../navigation/Screen';
 import { alerts } from '../../shell/alerts';
 import { setLanguage, t } from '../../shell/i18n';
 import { storage } from '../../shell/storage';
-import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { mockBackEnd, mockNavigation, mockSecrets, clearToasts } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { PasswordRecovery, Registration } from './Wizard';
@@ -139,7 +139,7 @@ test.each([
     [Registration, registrationError],
     [PasswordRecovery, recoveryError],
   ] as const) {
-    toasts.middle = undefined;
+    clearToasts();
     const { screen, paths } = openWizard(Class, { '/api/user/getUserByAccount': answer });
     void screen.checkAccountAndSendCode();
     await flushPromises();

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { wechat } from '../../platform/partners/wechat';
 import { phone } from '../../platform/phone';
 import { alerts } from '../../shell/alerts';
-import { mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
+import { mockBackEnd, mockNavigation, takeToast, clearToasts } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { WechatSetup } from './WechatSetup';
 
@@ -55,7 +55,7 @@ test('stops at each error with the matching message, and never logs secrets', as
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const bindAndCollectMessages = async (answers = {}) => {
     alerts.clear();
-    takeToast();
+    clearToasts();
     const { screen, requests } = openWechatSetup(answers);
     await screen.handleBind();
     const { title, message } = alerts[0] ?? {};

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
-import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
+import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast, clearToasts } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { channelsInColumnOrder } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
@@ -23,7 +23,7 @@ let opened: Screen;
 beforeEach(() => {
   vi.useFakeTimers();
   setLanguage('en');
-  takeToast();
+  clearToasts();
   storedValues = {};
   backEnd = mockBackEnd({
     [list]: ({ query }: BackEndRequest) =>

@@ -9,6 +9,8 @@ import {
   mockBroker,
   mockKeyboard,
   takeToast,
+  clearToasts,
+  discardBrokerCalls,
 } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import type { Bound, Channel } from './Channel';
@@ -33,7 +35,7 @@ beforeEach(() => {
   backEnd = mockBackEnd({
     '/api/device/getAllDingShi': ({ text }) => ({ result: text?.includes('"2"}') ? [{}] : [] }),
   });
-  takeToast();
+  clearToasts();
 });
 
 function calibrate(screen: ClimateController, channel: Channel, text?: string) {
@@ -71,7 +73,7 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
   (text, unit, ...expectedInvalid) => {
     const screen = openDeviceScreen(TwoRelay, record);
     screen.state.unit = unit;
-    takeCommands();
+    discardBrokerCalls();
     for (const channel of screen.channels) {
       calibrate(screen, channel, text);
       screen.busy.hide();
@@ -92,7 +94,7 @@ describe('the two-relay controller', () => {
     sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
     sendReport('startendtemp', '{param:[10,30]}');
     sendReport('startendrh', '{param:[60,45]}');
-    takeCommands();
+    discardBrokerCalls();
     return screen;
   }
   const changeStartAndSave = (screen: TwoRelay, channel: Channel, start: string) => {
@@ -243,7 +245,7 @@ describe('the two-relay controller', () => {
 
   test('sends no value that was neither reported nor typed', () => {
     const screen = openDeviceScreen(TwoRelay, record);
-    takeCommands();
+    discardBrokerCalls();
     screen.kaiGuan(screen.temperature);
     changeStartAndSave(screen, screen.temperature, '5');
     expect(takeToast()).toBe(notANumber);
@@ -352,7 +354,7 @@ describe('the two-relay controller', () => {
     screen.setUnit('F');
     sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
     expect([isOverlayShown(screen), screen.state.unit]).toEqual([true, 'F']);
-    takeCommands();
+    discardBrokerCalls();
     vi.advanceTimersByTime(10_000);
     expect([takeToast(), isOverlayShown(screen)]).toEqual(['Operation timeout', false]);
     expect(takeCommands()).toContain(looseCommand('/findtempunit', 'findTempUnit', '""'));
@@ -390,7 +392,7 @@ describe('the piano', () => {
     const screen = openDeviceScreen(Piano, record);
     broker.deliver('returnisonlineM1', '{isOnLine:true}');
     if (changes) report(changes);
-    takeCommands();
+    discardBrokerCalls();
     return screen;
   }
   function enterBound({ pendingEdit }: Piano, { isTemperature, range }: Channel, bound: Bound, text?: string) {

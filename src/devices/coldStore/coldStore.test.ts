@@ -12,6 +12,8 @@ import {
   mockBroker,
   mockKeyboard,
   takeToast,
+  clearToasts,
+  discardBrokerCalls,
 } from '../../testing/mocks';
 import { createRowTester } from '../../testing/createRowTester';
 import { advanceTime } from '../../testing/time';
@@ -44,7 +46,7 @@ beforeEach(async () => {
   broker = mockBroker();
   mockBackEnd();
   hideKeyboard = mockKeyboard();
-  takeToast();
+  clearToasts();
 });
 
 function open(hasReported = true) {
@@ -54,7 +56,7 @@ function open(hasReported = true) {
     sendReport([120, 35.5, -5, 1, 0, 135], 'col_set');
     sendReport([3, 5, 1, 125], 'def_set');
   }
-  takeCommands();
+  discardBrokerCalls();
   return screen;
 }
 function editSetPoint({ editor: { pendingEdit }, link }: ColdStore, field: SetPoint, text?: string) {
@@ -229,7 +231,7 @@ test.each<[dialog: keyof typeof dialogs, row: number, min: string, max: string, 
     const { editor } = open();
     const row = dialogs[name].rows[position]!;
     editor.openDialog(dialogs[name]);
-    takeCommands();
+    discardBrokerCalls();
     const typeText = (text: string) => {
       editor.changeField(row, text);
       return editor.getFieldText(row);
@@ -277,7 +279,7 @@ test('keeps typed values and changed switches despite older reports, until the d
   editor.toggleSwitch(stop!);
   sendReport([4, 5, 1, 126], 'def_set');
   expect([editor.getFieldText(drip!), editor.getFieldText(stop!), editor.isToggleOn(stop!)]).toEqual(['4', '7', false]);
-  takeCommands();
+  discardBrokerCalls();
   for (const _ of [1, 2]) editor.toggleSwitch(stop!);
   expect(takeCommands()).toEqual([command('def_otpsw', '1'), command('def_otpsw', '0')]);
   editor.confirmDialog();
@@ -295,7 +297,7 @@ test('keeps typed values and changed switches despite older reports, until the d
 test('repeats the query of an open dialog after a reconnect and when the device comes online', () => {
   const { editor } = open();
   editor.openDialog(dialogs.cooling);
-  takeCommands();
+  discardBrokerCalls();
   emit('mqttChongLian');
   const takeQueries = () => takeCommands().filter(step => step.includes('col_set'));
   expect(takeQueries()).toEqual([command('col_set', '0')]);
@@ -317,7 +319,7 @@ test('counts as offline after a second without power, and queries its status whe
   };
   expect([state.zaiXian, onlineAfter(true, 2000), takeCommands()]).toEqual([undefined, true, []]);
   expect([onlineAfter(false, 900), onlineAfter(true, 4000), onlineAfter(false, 2000)]).toEqual([true, true, false]);
-  takeCommands();
+  discardBrokerCalls();
   expect([onlineAfter(true, 0), takeCommands().at(-1)]).toEqual([true, expect.stringContaining('"find"')]);
 });
 

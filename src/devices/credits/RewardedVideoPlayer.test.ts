@@ -5,7 +5,7 @@ import { type AdModule, adModule } from '../../platform/partners/adModule';
 import { keyValue } from '../../platform/storage/keyValue';
 import { appInBackground } from '../../platform/appState';
 import { setLanguage } from '../../shell/i18n';
-import { mockNavigation, takeToast } from '../../testing/mocks';
+import { mockNavigation, takeToast, clearToasts } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { RewardedVideoPlayer } from './RewardedVideoPlayer';
 
@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 0, 5, 23, 59, 50) });
   vi.spyOn(console, 'warn').mockReturnValue();
   setLanguage('en');
-  takeToast();
+  clearToasts();
 });
 afterEach(() => screens.splice(0).forEach(screen => screen.unmount()));
 

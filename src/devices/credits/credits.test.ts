@@ -6,7 +6,7 @@ import { alerts } from '../../shell/alerts';
 import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { setLanguage, t } from '../../shell/i18n';
-import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
+import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast, clearToasts } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { creditKinds, Purchase } from './Purchase';
 import { RewardedVideo } from './RewardedVideo';
@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
   alerts.clear();
-  takeToast();
+  clearToasts();
 });
 
 async function openPurchase(kind: keyof typeof creditKinds, result: unknown = null) {

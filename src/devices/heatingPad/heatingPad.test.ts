@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../testing/mocks';
+import { takeBrokerCalls, mockBroker, mockNavigation, takeToast, discardBrokerCalls } from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
 import { advanceTime, flushPromises } from '../../testing/time';
 import type { DeviceParams } from '../record';
@@ -102,7 +102,7 @@ test('shows no values while the pad is offline, and queries them when it is back
   const zones = new ZoneTemperatures(mockNavigation(navigation.openedRoutes[0]![1]));
   zones.mount();
   await advanceTime(2000);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   deliver('returnisonline', '{"isOnLine":false}');
   vi.advanceTimersByTime(1000);
   expect([pad.state.status, pad.state.temp, zones.state.zones[0]]).toEqual([undefined, NaN, undefined]);

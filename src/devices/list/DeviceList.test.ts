@@ -16,7 +16,7 @@ import {
   userLoginStorageDB,
   userXuanZhongFenLeiStorageDB,
 } from '../../shell/storage';
-import { mockBackEnd, mockBroker, mockNavigation, mockSecrets } from '../../testing/mocks';
+import { mockBackEnd, mockBroker, mockNavigation, mockSecrets, clearToasts } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
 import { getChatHistory } from '../kit/chat/ChatHistory';
@@ -48,7 +48,7 @@ const openedScreens: DeviceList[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   alerts.clear();
   mockSecrets();
   liveDevices.forgetReports();
@@ -589,7 +589,7 @@ test.each(['getAllUserDeviceClassify', 'getUserDeviceClassifyByClassifyId', 'get
     backEnd.answers[path + call] = { success: false, errorMsg: ['Busy'] };
     const { screen, devices } = await openList();
     expect([toasts.middle?.text, devices.requestFail]).toEqual(['Busy', false]);
-    toasts.middle = undefined;
+    clearToasts();
     await advanceTime(5000);
     expect([toasts.middle, devices.requestFail]).toEqual([undefined, true]);
     backEnd.answers[path + call] = normalAnswer;

@@ -5,7 +5,14 @@ import { files } from '../../platform/storage/files';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { CryptoHelper } from '../../shell/backEnd/CryptoHelper';
 import { setLanguage } from '../../shell/i18n';
-import { type BackEndRequest, mockBackEnd, mockFiles, mockNavigation, takeToast } from '../../testing/mocks';
+import {
+  type BackEndRequest,
+  mockBackEnd,
+  mockFiles,
+  mockNavigation,
+  takeToast,
+  clearToasts,
+} from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { ActionLog, LevelActionLog } from './ActionLog';
 import { CurveLog } from './CurveLog';
@@ -35,7 +42,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now });
   setLanguage('en');
   alerts.clear();
-  takeToast();
+  clearToasts();
   [records, specialAnswers, folder] = [samples(2), {}, mockFiles()];
   backEnd = mockBackEnd({
     '/logstores/wenshidu': answerPage,

@@ -9,6 +9,8 @@ import {
   mockBroker,
   mockKeyboard,
   takeToast,
+  clearToasts,
+  discardBrokerCalls,
 } from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
 import { advanceTime, flushPromises } from '../../testing/time';
@@ -26,7 +28,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   vi.spyOn(Math, 'random').mockReturnValue(0);
   setLanguage('en');
-  takeToast();
+  clearToasts();
   broker = mockBroker();
   network = mockLan();
   hideKeyboard = mockKeyboard();
@@ -45,7 +47,7 @@ const fineMode = { 0: 1, 3: 455, 5: 100, 6: 800 };
 function report(changed?: Record<number, unknown>) {
   deliver('returnisonline', '{isOnLine:true,version:"V1.0.0"}');
   deliver('PROWT', `{param:${statusList(changed)},ERR:0}`);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
 }
 /** Returns the method and the value of commands that have exactly the usual format, and everything else in full. */
 const takeCommands = () =>
@@ -235,7 +237,7 @@ describe('commands', () => {
   });
 
   test('before the first status, only the mode can be changed', () => {
-    takeBrokerCalls(mac);
+    discardBrokerCalls();
     motor.toggleKeyLock();
     expect(takeToast()).toBe('Device not available online');
     motor.kaiGuan();

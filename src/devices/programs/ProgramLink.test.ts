@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { transports } from '../../shell/links/LanLink';
 
 import { mqttInit } from '../../shell/links/mqtt';
+import { discardBrokerCalls } from '../../testing/mocks';
 import {
   commandText,
   mocks,
@@ -27,7 +28,7 @@ setUpProgramTests();
 test('after a reconnect, all screens send their queries, and a switch whose command was lost is rolled back', async () => {
   const list = openProgramList('timers', [timerRow(1)]);
   openProgramScreen(AIScreen, supplyFamily);
-  takeProgramCalls();
+  discardBrokerCalls();
   Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   list.toggleProgram(list.programs[0]!);
   openProgramScreen(AIScreen, supplyFamily);

@@ -4,9 +4,16 @@ import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { mqttClient } from '../../shell/links/mqtt';
-import { takeBrokerCalls, mockBackEnd, mockBroker, openDeviceScreen, takeToast } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  openDeviceScreen,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../testing/mocks';
 import { flushPromises } from '../../testing/time';
-import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import { OfflineController } from './OfflineController';
 import { PcStick } from './PcStick';
@@ -25,7 +32,7 @@ let broker: ReturnType<typeof mockBroker>;
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   broker = mockBroker();
   mockBackEnd();
 });
@@ -261,7 +268,7 @@ describe('while the broker is disconnected', () => {
   test('a waiting command is sent once, before the queries, and a lost command is never sent', async () => {
     const screen = openDeviceScreen(RelaySwitch, device);
     deliver('returnnowstatus', '{"switch":"close"}');
-    takeCalls();
+    discardBrokerCalls();
     broker.isConnected = false;
     broker.isReachable = false;
     screen.kaiGuan();
@@ -335,7 +342,7 @@ describe('while the broker is disconnected', () => {
 test('if a relay misses a new duty cycle, it is queried after ten seconds, and the screen shows the real one', () => {
   const screen = openDeviceScreen(RelaySwitch, device);
   deliver('returnpwmduty', '{"switch":1,"duty":40}');
-  takeCalls();
+  discardBrokerCalls();
   // The slider changes the state while the user drags it.
   screen.state.duty = 90;
   screen.setZhanKongBi(90);
@@ -418,7 +425,7 @@ test('hold times are limited while the user types, and an empty hold time is onl
   inching.setMinutes('0');
   inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
-  takeCalls();
+  discardBrokerCalls();
   const save = (isOn: boolean, minutes: string, seconds: string) => {
     inching.form.changeSettings({ jiDianQiZiSuoZhuangTai: isOn });
     inching.setMinutes(minutes);
@@ -454,7 +461,7 @@ test('hold times are limited while the user types, and an empty hold time is onl
 
 test('an offline relay refuses a new power-on state, and no upgrade starts without a firmware URL', () => {
   const screen = openDeviceScreen(RelaySwitch, { ...device, guJianDownLoadUrl: undefined });
-  takeCalls();
+  discardBrokerCalls();
   screen.powerOn.choose(1);
   expect(takeToast()).toBe('Device not available online');
   expect(screen.powerOn.state.xiuGaiShangDianVisable).toBe(false);

@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  openDeviceScreen,
+  mockBackEnd,
+  mockBroker,
+  takeToast,
+  clearToasts,
+} from '../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
 import { flushPromises } from '../../testing/time';
 import { type Key, OFF, ON, STOP } from './KeyPress';
@@ -15,7 +22,7 @@ let openingCommands: string[];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
-  takeToast();
+  clearToasts();
   broker = mockBroker();
   mockBackEnd();
   receiver = openDeviceScreen(Receiver, { macAddress: mac, guJianDownLoadUrl: 'http://x/"1".bin' });

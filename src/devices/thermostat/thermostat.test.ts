@@ -5,7 +5,14 @@ import { addListener, emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { TemperatureLogDb } from '../../shell/temperatureLog';
-import { takeBrokerCalls, mockBackEnd, mockBroker, openDeviceScreen } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  openDeviceScreen,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { toasts } from '../../widgets/overlay/overlays';
@@ -26,7 +33,7 @@ let backEnd: ReturnType<typeof mockBackEnd>;
 beforeEach(() => {
   vi.useFakeTimers({ now: time * 1000 + 250 });
   setLanguage('en');
-  toasts.top = undefined;
+  clearToasts();
   [broker, lan, backEnd] = [mockBroker(), mockLan(), mockBackEnd({ '/api/device/getAllDingShi': { result: [] } })];
   vi.spyOn(TemperatureLogDb, 'queryTemperatureByRange').mockResolvedValue([]);
   vi.spyOn(TemperatureLogDb, 'batchInsertTemperature').mockResolvedValue(true);
@@ -43,7 +50,7 @@ function openReporting(Class = BaseThermostat, changes?: Changes) {
   const screen = open(Class);
   deliver('returnisonline', '{"isOnLine":true,"version":"V1.3.3"}');
   sendStatus(changes);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   return screen;
 }
 
@@ -187,7 +194,7 @@ describe('commands', () => {
   test('only sends a new bus address while there is no status', () => {
     const screen = open();
     deliver('PROWT', '{"ERR":5}');
-    takeBrokerCalls(mac);
+    discardBrokerCalls();
     screen.switches.openEmergencyStopDialog();
     for (const toggle of ['sw_otp', 'beep', 'stop'] as const) screen.switches.toggleSwitch(toggle);
     enterValue('high', '30')(screen);
@@ -311,7 +318,7 @@ test('keeps a typed offset when reports arrive, refuses it if it is too large, a
   const { calibration } = openReporting(SecondThermostat);
   calibration.open();
   calibration.changeText('12');
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   calibration.confirm();
   expect([takeBrokerCalls(mac), calibration.state.isShowJiaoZheng]).toEqual([[], true]);
   const getWarning = (changes: Changes) => {
@@ -323,7 +330,7 @@ test('keeps a typed offset when reports arrive, refuses it if it is too large, a
     '℃ true',
     '℃ false',
   ]);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   calibration.confirm();
   expect([takeBrokerCalls(mac), calibration.jiaoZhengWenDu, calibration.unit]).toEqual([
     [formatCommand('fix', '21.6')],

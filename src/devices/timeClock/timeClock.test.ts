@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  openDeviceScreen,
+  mockBackEnd,
+  mockBroker,
+  takeToast,
+  clearToasts,
+} from '../../testing/mocks';
 import { flushPromises } from '../../testing/time';
 import { TimeClock } from './TimeClock';
 
@@ -13,7 +20,7 @@ let openingCommands: string[];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
-  takeToast();
+  clearToasts();
   broker = mockBroker();
   mockBackEnd();
   clock = openDeviceScreen(TimeClock, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });

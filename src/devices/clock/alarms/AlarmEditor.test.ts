@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   subpageParams,
   commandText,
@@ -66,7 +67,7 @@ test.each([
     sendReport('alarmlist', [null, null, alarmRecord(8)]);
     screen.changeAlarm(changes);
     screen.callHeaderAction('handleCustomButtonPress');
-    takeClockCalls();
+    discardBrokerCalls();
     list.changeAlarm(2, { enabled: 0 });
     expect(takeClockCalls()).toEqual([commandText('alarmset', `[${saved},62,0,1,0,"new"],"index":2`)]);
   },
@@ -79,7 +80,7 @@ test.each([
   'an alarm that was saved twice while disconnected is sent at most once: the user %s',
   async (userDecision, expected) => {
     const screen = openEditor();
-    takeClockCalls();
+    discardBrokerCalls();
     for (const hour of [8, 9]) {
       mocks.broker.isConnected = false;
       screen.changeAlarm({ hour });

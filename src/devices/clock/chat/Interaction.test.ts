@@ -19,7 +19,7 @@ import {
   testOpeningCalls,
   timeField,
 } from '../../../testing/clock';
-import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { mockBackEnd, takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { getChatHistory } from '../../kit/chat/ChatHistory';
 import { Interaction } from './Interaction';
@@ -42,7 +42,7 @@ async function openPairedChat() {
   const backEnd = mockBackEnd({ [queryPath]: createPairingAnswer() });
   const screen = openInteraction();
   await flushPromises();
-  takeClockCalls();
+  discardBrokerCalls();
   return Object.assign(screen, { backEnd });
 }
 beforeEach(async () => {
@@ -279,7 +279,7 @@ test('queries the quick replies after a change, and keeps the text that the user
     chat.changeReply(row, 'new');
     if (row === 0) chat.finishEditingReply(row);
   }
-  takeClockCalls();
+  discardBrokerCalls();
   await advanceTime(10_000);
   expect(takeClockCalls()).toEqual(queryTexts('qrep_f'));
   sendReport('qrep', ['hello', 'thank u']);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   confirmAlert,
   queryTexts,
@@ -82,7 +83,7 @@ test('saving a plan keeps the count that the clock has reported meanwhile, and t
   screen.openEditDialog(0);
   screen.changePlan({ rest: 7 });
   sendReport('tomatolist', [['Work', 25, 5, 1, 4]]);
-  takeClockCalls();
+  discardBrokerCalls();
   screen.savePlan();
   screen.openEditDialog(0);
   expect([takeClockCalls(), screen.state.editItem?.rest]).toEqual([
@@ -96,7 +97,7 @@ test('queries the plans if the clock does not confirm a change, but not while th
   screen.openEditDialog(0);
   screen.changePlan({ focus: 50 });
   screen.savePlan();
-  takeClockCalls();
+  discardBrokerCalls();
   screen.openEditDialog(0);
   await advanceTime(10_000);
   expect(takeClockCalls()).toEqual([]);
@@ -114,7 +115,7 @@ test('the user can start a plan again right after giving it up', () => {
   const openTimer = () => openClockScreen(TomatoClock, screen.mockedNavigation.openedRoutes.at(-1)![1]!);
   openTimer().confirmStop();
   confirmAlert();
-  takeClockCalls();
+  discardBrokerCalls();
   screen.startPlan(0);
   openTimer();
   expect(takeClockCalls()).toContain(commandText('tomatoctl', 1));

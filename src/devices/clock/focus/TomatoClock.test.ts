@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   confirmAlert,
   queryTexts,
@@ -78,7 +79,7 @@ test.each([
   ['confirmClear', 3],
 ] as const)('does not restart a paused timer if %s had to wait for the broker', async (button, code) => {
   const screen = openTimer(1);
-  takeClockCalls();
+  discardBrokerCalls();
   mocks.broker.isConnected = false;
   screen[button]();
   confirmAlert();
@@ -89,7 +90,7 @@ test.each([
 
 test('queries a paused timer after a reconnect, but does not start it', () => {
   openTimer(1);
-  takeClockCalls();
+  discardBrokerCalls();
   emit('mqttChongLian');
   expect(takeClockCalls()).toEqual(['+PROWT 1', ...queryTexts('tomatolist', 'tomato')]);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   queryTexts,
   subpageParams,
@@ -34,7 +35,7 @@ testSentTexts([
 
 test('shows the reported color without sending it back', () => {
   const screen = openNightLight();
-  takeClockCalls();
+  discardBrokerCalls();
   sendReport('light', [0, 0, 3, 270, 33, 33]);
   sendReport('light', [0, 0, 3, 200, 50, 80]);
   expect(screen.state).toEqual({ lightOpen: false, mode: 3, color: { h: 200, s: 50, v: 80 } });
@@ -45,7 +46,7 @@ test.each(['stays', 'leaves the page'])(
   'sends the first color at once, and the last one at the end of the second: the user %s',
   async userDecision => {
     const screen = openNightLight();
-    takeClockCalls();
+    discardBrokerCalls();
     for (const h of [10, 20, 30]) screen.setColor({ h, s: 10, v: 10 });
     // The reply to the first color must not replace the last one.
     sendReport('light', [1, 0, 0, 10, 10, 10]);
@@ -60,7 +61,7 @@ test.each(['stays', 'leaves the page'])(
 
 test('sends no command before the state of the light is known', () => {
   const screen = openNightLight([0, 0, 0, 0, 0, 0]);
-  takeClockCalls();
+  discardBrokerCalls();
   sendReport('light', [1, 0]);
   screen.setColor({ h: 120, s: 100, v: 100 });
   screen.onKaiguanPress();

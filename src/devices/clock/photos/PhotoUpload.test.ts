@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { photos } from '../../../platform/camera/photos';
 import { alerts } from '../../../shell/alerts';
+import { clearToasts } from '../../../testing/mocks';
 import { mocks, openClockScreen, type HttpReply, setUpClockTests } from '../../../testing/clock';
 import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
@@ -22,7 +23,7 @@ describe('uploading a photo', () => {
     ['', [200, '{"err":0}'], `Network error${hint}`],
   ])('shows the result for the address "%s" and the response %j', async (ip, answer, expected) => {
     mocks.answerRequest = () => answer;
-    toasts.top = undefined;
+    clearToasts();
     vi.spyOn(photos, 'read').mockResolvedValue(
       Uint8Array.from(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data),
     );

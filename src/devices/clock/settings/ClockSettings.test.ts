@@ -16,7 +16,7 @@ import {
   testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
-import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { mockBackEnd, takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import { createRowTester } from '../../../testing/createRowTester';
 import { advanceTime } from '../../../testing/time';
 import { ClockSettings } from './ClockSettings';
@@ -68,7 +68,7 @@ test.each([
   const controllerURL = `SheBeiCaoZuoIndex${family}Screen`;
   const screen = openSettings({ controllerURL, guJianBanBen: 'V1.10', guJianDownLoadUrl: 'http://f/w' });
   mocks.broker.deliver(`returnisonline${mac}`, '{isOnLine:true,version:"V1.9"}');
-  takeClockCalls();
+  discardBrokerCalls();
   const { tap, line } = createRowTester(screen);
   expect(line('firmware')).toBe('firmware=V1.10*');
   tap('firmware', 'icon');

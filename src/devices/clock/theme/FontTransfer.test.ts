@@ -12,7 +12,7 @@ import {
   takeClockCalls,
   setUpClockTests,
 } from '../../../testing/clock';
-import { takeToast } from '../../../testing/mocks';
+import { takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { Theme } from './Theme';
 
@@ -24,7 +24,7 @@ describe('a font pack', () => {
     mocks.broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'font_upload', state, index, err }));
   async function startTransfer(screen = openClockScreen(Theme, subpageParams()), IP = '10:0:0:60') {
     mocks.broker.deliver(`returnport${mac}`, JSON.stringify({ IP }));
-    takeClockCalls();
+    discardBrokerCalls();
     mocks.requests.length = 0;
     screen.fonts.confirmDownload(screen.fonts.state.fontList[1]!);
     confirmAlert();

@@ -16,7 +16,7 @@ import {
   testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
-import { mockKeyboard } from '../../../testing/mocks';
+import { mockKeyboard, discardBrokerCalls } from '../../../testing/mocks';
 import { advanceTime } from '../../../testing/time';
 import { Theme } from './Theme';
 
@@ -92,7 +92,7 @@ test('sends a confirmed deletion even if the screen has closed', async () => {
   screen.state.delIndex = 0;
   screen.deletePhoto();
   screen.unmount();
-  takeClockCalls();
+  discardBrokerCalls();
   await advanceTime(600);
   expect(takeClockCalls()).toEqual(['APPWT 1 {"method":"img_del","param":0}']);
 });

@@ -18,7 +18,7 @@ import {
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
-import { mockBackEnd, takeToast } from '../../../testing/mocks';
+import { mockBackEnd, takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { models, WeatherClock } from './WeatherClock';
 
@@ -117,7 +117,7 @@ test('while the clock is offline, only offers the chat. Queries everything when 
     false,
     [],
   ]);
-  takeClockCalls();
+  discardBrokerCalls();
   reportOnline(true);
   expect([screen.link.state.zaiXian, screen.subpages.length]).toEqual([true, 5]);
   expect(takeClockCalls()).toEqual(expect.arrayContaining(queryTexts('front', 'light')));
@@ -168,7 +168,7 @@ test('reports about the same city update the forecast only after a reconnect or 
   emit('mqttChongLian');
   await flushPromises();
   expect(await reportCity()).toEqual([2, false]);
-  takeClockCalls();
+  discardBrokerCalls();
   await advanceTime(1_800_000);
   // Clocks may send no reports by themselves.
   expect(takeClockCalls()).toEqual(queryTexts('front'));
@@ -180,7 +180,7 @@ test('reports about the same city update the forecast only after a reconnect or 
 
 test('queries the light if it does not confirm its new brightness, even if another report has hidden the overlay', async () => {
   const screen = withReports(openClock, { light: [0, 1, 0, 0, 0, 50] })();
-  takeClockCalls();
+  discardBrokerCalls();
   screen.changeLight(30);
   sendReport('front', 'nothing');
   await advanceTime(10_000);
@@ -200,7 +200,7 @@ test('shows the overlay only once if the weather service does not respond', asyn
 
 test('after a reconnect, sends a waiting command once and before the queries, unless it was lost', async () => {
   const screen = openClock();
-  takeClockCalls();
+  discardBrokerCalls();
   Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   screen.changeLight(10);
   await flushPromises();

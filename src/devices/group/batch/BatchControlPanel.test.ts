@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { alerts } from '../../../shell/alerts';
 import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls } from '../../../testing/mocks';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   bigModel,
   takeGroupCommands,
@@ -15,7 +15,6 @@ import {
   setUpMasterTests,
   takeToastAtTop,
 } from '../../../testing/master';
-import { mac } from '../../../testing/supply';
 import { advanceTime } from '../../../testing/time';
 import type { BatchRow } from './batchRows';
 
@@ -143,7 +142,7 @@ test('sends each slave a value in its own units if the units differ', () => {
 test('shows one alert and changes no control if the broker is disconnected, and sends nothing after the reconnect', async () => {
   const panel = openPanel(slaveRow(1), slaveRow(2, bigModel));
   await advanceTime(500);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   mocks.broker.isConnected = false;
   panel.enterNumber('I-SET', '1');
   expect(alerts.map(({ title, message }) => `${title}: ${message}`)).toEqual([

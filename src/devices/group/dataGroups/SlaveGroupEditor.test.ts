@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { alerts, answerAlert } from '../../../shell/alerts';
-import { takeBrokerCalls, openScreen, takeToast } from '../../../testing/mocks';
+import { takeBrokerCalls, openScreen, takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import {
   bigModel,
   mocks,
@@ -37,7 +37,7 @@ function openEditor(screen: ReturnType<typeof openMaster>) {
  * after that.
  */
 async function submit(form: DataGroupForm) {
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   form.xiuGaiShuJuZu();
   if (takeBrokerCalls(mac).length)
     mocks.broker.deliver(`PROWT${mac}`, formatReply(Object.values(form.state.draft.reported)));
@@ -89,7 +89,7 @@ test('keeps the group of a slave that goes offline, and reads the next slave onl
   const { form, choice } = openEditor(openMaster(slaveRow(1), slaveRow(2)));
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   form.openKeypad('I-SET');
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   sendSlaves([1], slaveRow(2));
   expect([getFormValues(form), form.keypad.state.request?.title, ...takeBrokerCalls(mac)]).toEqual([group, 'I-SET']);
   // Another phone queries the group of slave 2 again and again.
@@ -122,7 +122,7 @@ test.each([
   form.openKeypad('I-SET');
   form.keypad.handleConfirm('1.5');
   form.xiuGaiShuJuZu();
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   deliverReply(group.with(0, 4800));
   await advanceTime(3000);
   deliverReply(group.with(0, 4800));
@@ -172,7 +172,7 @@ test('ignores a reply that may come from the previously chosen slave, and querie
   const { form, choice } = openEditor(openMaster(slaveRow(1), slaveRow(2, bigModel)));
   choice.selectDev(choice.state.devices[1]);
   await advanceTime(500);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   await advanceTime(6000);
   expect([getFormValues(form), ...takeBrokerCalls(mac)]).toEqual([[], formatFindQuery(2)]);
@@ -183,7 +183,7 @@ test('ignores a reply that may come from the previously chosen slave, and querie
 test("clears the form when the user chooses another slave, and shows that slave's group in its own units", async () => {
   const { form, choice } = openEditor(openMaster(slaveRow(1), slaveRow(2, { ...bigModel, ...inFahrenheit })));
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   choice.selectDev(choice.state.devices[1]);
   form.openKeypad('I-SET');
   form.xiuGaiShuJuZu();
@@ -201,7 +201,7 @@ test('asks before the choice of another slave discards a change, and then uses w
   const { form, choice } = openEditor(openMaster(slaveRow(1), slaveRow(2)));
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   form.togglePowerOnState();
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   choice.state.devPickerOpen = true;
   choice.selectDev(choice.state.devices[1]);
   expect([alerts.length, choice.state.devPickerOpen, choice.state.chosen, getFormValues(form)]).toEqual([
@@ -220,7 +220,7 @@ test('converts a typed limit if somebody else changes the temperature unit of th
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   form.openKeypad('S-OTP');
   form.keypad.handleConfirm('85');
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   sendSlaves(slaveRow(1, inFahrenheit), slaveRow(2));
   expect(takeBrokerCalls(mac)).toEqual([formatFindQuery(1)]);
   mocks.broker.deliver(`PROWT${mac}`, formatReply(group.with(10, 176)));
@@ -237,7 +237,7 @@ test('accepts replies over Bluetooth if that is in use, but still sends over the
   mocks.radio.advertise('near', 'velmorax-7b');
   await advanceTime(600);
   mocks.radio.sendNotification('near', formatReply());
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   const { form } = openEditor(screen);
   await flushPromises();
   mocks.radio.sendNotification('near', formatReply());

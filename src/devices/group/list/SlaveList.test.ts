@@ -6,7 +6,7 @@ import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { LanLink, transports } from '../../../shell/links/LanLink';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, openDeviceScreen } from '../../../testing/mocks';
+import { takeBrokerCalls, openDeviceScreen, discardBrokerCalls } from '../../../testing/mocks';
 import {
   bigModel,
   takeGroupCommands,
@@ -112,7 +112,7 @@ describe('the cards', () => {
   test('switches back with a quick second tap despite older reports, and rolls back a tap that is not confirmed', async () => {
     const screen = openMaster(slaveRow(1), slaveRow(2));
     await advanceTime(500);
-    takeGroupCommands();
+    discardBrokerCalls();
     const isOn = () => screen.slaves.state.shownSlaves[0]?.summary.get().outputOn;
     const toggle = () => {
       screen.toggleDevice(screen.slaves.state.shownSlaves[0]!);
@@ -246,7 +246,7 @@ describe('the connection', () => {
     screen.openSlave(7);
     await connectBluetooth();
     await advanceTime(5000);
-    takeBrokerCalls(mac);
+    discardBrokerCalls();
     mocks.radio.disconnect('near', null);
     expect(takeBrokerCalls(mac)).toEqual([]);
     emit('refChuMoPingLieBiao');

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { addListener, emit, type Subscription } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { openScreen, mockBackEnd, mockNavigation } from '../../../testing/mocks';
+import { openScreen, mockBackEnd, mockNavigation, clearToasts } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceBinding } from './DeviceBinding';
 import { followDeviceRenames } from './deviceFromParams';
@@ -25,7 +25,7 @@ let reloads: number;
 let subscription: Subscription;
 beforeEach(() => {
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   reloads = 0;
   subscription = addListener('refSheBeiFenLei', () => void reloads++);
 });

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
 import { setLanguage } from '../../../shell/i18n';
-import { mockKeyboard, mockNavigation } from '../../../testing/mocks';
+import { mockKeyboard, mockNavigation, clearToasts } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Keypad, type KeypadRequest } from './Keypad';
 import { PendingEdit } from './PendingEdit';
@@ -12,7 +12,7 @@ class Page extends Screen {}
 let page: Page;
 beforeEach(() => {
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   page = new Page(mockNavigation());
   page.mount();
 });

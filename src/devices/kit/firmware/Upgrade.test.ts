@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { mockBroker, mockNavigation } from '../../../testing/mocks';
+import { mockBroker, mockNavigation, clearToasts } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { BrokerLink } from '../link/BrokerLink';
 import { compareVersions } from './firmware';
@@ -14,7 +14,7 @@ class Page extends Screen {}
 function startUpgrade(version: string) {
   vi.useFakeTimers();
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   const broker = mockBroker();
   const page = new Page(mockNavigation());
   page.mount();

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { observableState, Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { mockNavigation } from '../../../testing/mocks';
+import { mockNavigation, clearToasts } from '../../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../../testing/leaveApp';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { BusyOverlay } from './BusyOverlay';
@@ -13,7 +13,7 @@ class Page extends Screen {}
 const openPage = () => {
   vi.useFakeTimers();
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   const page = new Page(mockNavigation());
   page.mount();
   return page;
@@ -109,7 +109,7 @@ test('says only once that the device has missed a tap, even if the next report c
   toggleOptimistically(page, state, 'relay', () => busy.caoZuoZhongEnable());
   vi.advanceTimersByTime(10_000);
   expect(toasts.middle?.text).toBe('Operation timeout');
-  toasts.middle = undefined;
+  clearToasts();
   applyReport(state, { relay: 0 });
   expect(toasts.middle).toBeUndefined();
   toggleOptimistically(page, state, 'relay', () => {});

@@ -4,7 +4,7 @@ import { Screen, observableState } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
 import { getRollbackOfCurrentCommand } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
-import { mockBroker, mockNavigation } from '../../../testing/mocks';
+import { mockBroker, mockNavigation, clearToasts } from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { setLanguage } from '../../../shell/i18n';
 import { toasts } from '../../../widgets/overlay/overlays';
@@ -114,7 +114,7 @@ test.each<[situation: string, reports: [value: number, isConnectionSlow?: true][
 ])('says after a tap whether nothing has changed: %s', (_, reports, expectedToast) => {
   vi.useFakeTimers();
   setLanguage('en');
-  toasts.middle = undefined;
+  clearToasts();
   const page = new Page(mockNavigation());
   page.mount();
   const state = observableState({ saw: 0 });

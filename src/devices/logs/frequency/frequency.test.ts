@@ -3,7 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  mockNavigation,
+  takeToast,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { dialects } from './dialects';
 import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
@@ -168,7 +175,7 @@ test('shows the controls only with credits, and keeps the known number if a resp
 
 test('repeats the query until the device has replied', async () => {
   openScreen();
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   await advanceTime(10_000);
   expect(takeBrokerCalls(mac)).toEqual([expect.stringContaining('ralilog')]);
   deliverInterval('5,1');

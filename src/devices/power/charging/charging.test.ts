@@ -4,7 +4,14 @@ import { setLanguage } from '../../../shell/i18n';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { transports } from '../../../shell/links/LanLink';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBroker,
+  mockNavigation,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockConnectedRadio, mac, createSupplyStatus, replaceTime } from '../../../testing/supply';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import type { SupplySubpageParams } from '../params';
@@ -17,7 +24,7 @@ let broker: ReturnType<typeof mockBroker>;
 beforeEach(() => {
   vi.useFakeTimers();
   setLanguage('en');
-  takeToast();
+  clearToasts();
   broker = mockBroker();
 });
 
@@ -42,7 +49,7 @@ function openScreen(name: keyof typeof chargingModes, params: Partial<SupplySubp
     isOverlayShown: () => page.busy.state.kaiGuanZheZhao,
     /** Taps Save and returns what is sent. */
     save() {
-      takeCalls();
+      discardBrokerCalls();
       page.handleSave();
       return takeCalls();
     },
@@ -263,7 +270,7 @@ test("two phones that edit two slaves of a master each show their own slave's re
 test('queries the record again if the reply is lost, even if another report has hidden the overlay', async () => {
   const { reply, getShownValues, isOverlayShown } = openScreen('battery');
   broker.deliver(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
-  takeCalls();
+  discardBrokerCalls();
   await advanceTime(10_000);
   expect([isOverlayShown(), takeCalls()]).toEqual([false, Array(2).fill(expect.stringContaining('Rbat'))]);
   reply([800, 1, 1100, 1]);
@@ -276,7 +283,7 @@ test('after an interruption, shows the new record, and keeps what the user has c
   reply([800, 0, 1100, 1]);
   page.changeText(settings[1]!, '12.3');
   await advanceTime(10_000);
-  takeCalls();
+  discardBrokerCalls();
   for (const isOnLine of [false, true]) broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
   expect([takeCalls().join(), getShownValues()]).toEqual([expect.stringContaining('Rbat'), '0.800 false 12.3 true']);
   reply([900, 1, 1200, 1]);

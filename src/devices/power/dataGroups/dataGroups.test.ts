@@ -4,7 +4,14 @@ import { alerts, answerAlert } from '../../../shell/alerts';
 import { setLanguage } from '../../../shell/i18n';
 import { transports } from '../../../shell/links/LanLink';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBroker,
+  mockNavigation,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { mockConnectedRadio, mac, createSupplyStatus, openSupplyScreen } from '../../../testing/supply';
 import { advanceTime, flushPromises } from '../../../testing/time';
@@ -22,7 +29,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockReturnValue();
   setLanguage('en');
-  takeToast();
+  clearToasts();
   alerts.clear();
   broker = mockBroker();
 });
@@ -50,13 +57,13 @@ function openEditor(generation: keyof typeof supplyGenerations, params: Partial<
      * else with the values as last reported.
      */
     async submit(newGroup?: unknown) {
-      takeBrokerCalls(mac);
+      discardBrokerCalls();
       form.xiuGaiShuJuZu();
       const hasQueried = takeBrokerCalls(mac).length > 0;
       if (hasQueried) reply(newGroup ?? Object.values(form.state.draft.reported));
       if (hasQueried && newGroup) {
         await advanceTime(3000);
-        takeBrokerCalls(mac);
+        discardBrokerCalls();
         reply(newGroup);
       }
       await flushPromises();
@@ -180,7 +187,7 @@ test('after an interruption, shows the new values, and keeps what the user has c
   form.openKeypad('V-SET');
   form.keypad.handleConfirm('5');
   await advanceTime(10_000);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   for (const isOnLine of [false, true]) broker.deliver(`returnisonline${mac}`, JSON.stringify({ isOnLine }));
   expect([takeBrokerCalls(mac), formValues(form)]).toEqual([
     expect.arrayContaining(['APPWT 1 {"ground": 0}']),
@@ -235,7 +242,7 @@ test('converts a typed limit if somebody else changes the temperature unit, and 
   form.openKeypad('S-OTP');
   form.keypad.handleConfirm('85');
   form.openKeypad('S-ETP');
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   reportUnit(1);
   expect([formatField('S-OTP'), form.isLoaded, ...takeBrokerCalls(mac)]).toEqual(['185ºF', false, formatReadQuery(0)]);
   const converted = stored.with(10, 176).with(12, 45);
@@ -334,7 +341,7 @@ test('two phones each show and write their own group, even if they use the suppl
   }
   expect(new Set(await simulate(15_000))).toEqual(new Set([success]));
   expect([shownGroups(), groups[4]![11], groups[7]![11]]).toEqual([[4, 7], 1, 1]);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   await simulate(60_000);
   expect(takeBrokerCalls(mac)).toEqual([]);
 
@@ -360,7 +367,7 @@ test('writes a short record with its original length, but refuses one that conta
     'PowerGDWrite 1 {"ground": 0,"param":[1200,1500]}',
   ]);
   reply([1200, 1500]);
-  takeToast();
+  clearToasts();
   for (const odd of ['--', 1.5, null]) {
     reply([1200, odd]);
     expect([await submit([1200, odd]), takeToast()]).toEqual([[], 'Operation failed']);

@@ -4,7 +4,15 @@ import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, openDeviceScreen, mockBroker, mockFiles, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  openDeviceScreen,
+  mockBroker,
+  mockFiles,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockLan } from '../../../testing/radios';
 import { mac, replaceTime } from '../../../testing/supply';
 import { advanceTime, flushPromises } from '../../../testing/time';
@@ -24,7 +32,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   setLanguage('en');
   alerts.clear();
-  takeToast();
+  clearToasts();
   [broker, network] = [mockBroker(), mockLan()];
   meter = openDeviceScreen(AcMeter, { macAddress: mac, nickName: 'Mains' });
   await flushPromises();
@@ -92,7 +100,7 @@ test.each([
   ['lock', 12, 2, 'lock', '0'],
 ])('%s, position %i is %i: shows %s, and a tap sends %s', (id, position, raw, face, param) => {
   deliverReport(report({ [position]: raw }));
-  takeCalls();
+  discardBrokerCalls();
   const shown = findCell(id).text ?? findCell(id).icon;
   findCell(id).onPress?.();
   expect(alerts.length).toBe(Number(id === 'alarm' && raw !== 0));
@@ -103,7 +111,7 @@ test.each([
 
 test('a quick second tap switches back even if older reports arrive meanwhile, and a lost command is rolled back', async () => {
   deliverReport(report());
-  takeCalls();
+  discardBrokerCalls();
   const tapRelay = () => {
     findCell('relay').onPress?.();
     deliverReport(report());

@@ -6,7 +6,16 @@ import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  mockFiles,
+  mockNavigation,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { createRowTester } from '../../../testing/createRowTester';
 import { mac, createSupplyStatus, openSupplyScreen, replaceTime } from '../../../testing/supply';
@@ -36,7 +45,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
   setLanguage('en');
   alerts.clear();
-  takeToast();
+  clearToasts();
   [broker, radio, network] = [mockBroker(), mockBluetooth(), mockLan()];
   backEnd = mockBackEnd({
     '/api/user/getSysConfig': ({ query }) => ({ result: sysConfig[query['configKey']!] }),
@@ -114,7 +123,7 @@ test.each<[Name, string, string | number | undefined, string | undefined]>([
 ])('%s: a tap on %s %s sends %s', async (name, id, target, text) => {
   vi.spyOn(DateUtils, 'getTimezone').mockReturnValue(5.5);
   const { tap } = await openPage(name);
-  takeCalls();
+  discardBrokerCalls();
   tap(id, target);
   confirmAlert();
   expect(takeCalls()).toEqual(text ? [text] : []);
@@ -156,7 +165,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2']],
 ])('%s: handles the report %s %j', async (name, topic, report, rows, toast, text) => {
   const { lines } = await openPage(name);
-  takeCalls();
+  discardBrokerCalls();
   deliverReport(topic, report);
   expect([lines(), takeToast(), takeCalls()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
 });
@@ -200,7 +209,7 @@ test('opens other screens with the parameters that they need', async () => {
     expect(navigation.openedRoutes.at(-1)).toMatchObject([route, params]);
   }
 
-  takeCalls();
+  discardBrokerCalls();
   second.tap('city');
   (second.navigation.openedRoutes.at(-1)![1] as { callback(): void }).callback();
   expect(takeCalls()).toEqual(['APPWT 1 {"method":"front","add":null,"time":T}']);
@@ -215,7 +224,7 @@ test("sends a slider's value once after a reconnect, and queries the settings if
   const { line, tap } = await openPage('second');
   deliverReport('PROWT', frontReport(defaultFront));
   expect([line('sleep'), line('backlight')]).toEqual(['Sleep=3', 'BACK=4']);
-  takeCalls();
+  discardBrokerCalls();
   broker.isConnected = false;
   tap('sleep', 5);
   await flushPromises();

@@ -7,7 +7,15 @@ import { setLanguage } from '../../../shell/i18n';
 import { transports } from '../../../shell/links/LanLink';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { settings } from '../../../shell/settings';
-import { takeBrokerCalls, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBroker,
+  mockFiles,
+  mockNavigation,
+  takeToast,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
 import { replaceTime } from '../../../testing/supply';
 import { advanceTime, flushPromises } from '../../../testing/time';
@@ -40,7 +48,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   setLanguage('en');
   alerts.clear();
-  takeToast();
+  clearToasts();
   [broker, radio, network] = [mockBroker(), mockBluetooth(), mockLan()];
 });
 afterEach(() => screen.unmount());
@@ -195,7 +203,7 @@ describe.each([
     openSupply<SupplyScreen>(Class);
     await flushPromises();
     reportOnline();
-    takeCalls();
+    discardBrokerCalls();
   });
 
   const answerDialog = (id: string, no: string, yes: string) => () => {
@@ -274,7 +282,7 @@ describe.each([
 
   test('scales currents as before if a status contains no model', () => {
     for (const status of [statusArray({ 32: 24_577 }), Array<number>(41).fill(0)]) deliverStatus(status);
-    takeCalls();
+    discardBrokerCalls();
     screen.editRegister('I-SET');
     screen.keypad.handleConfirm('5');
     expect(takeCalls()).toEqual([expect.stringMatching(/"?method"?: ?"I-SET", ?"?param"?: ?500,/)]);
@@ -367,7 +375,7 @@ describe.each([
     await flushPromises();
     expect(screen.state.boTeLv).toBe(19_200);
     Object.assign(broker, { isConnected: true, isReachable: true });
-    takeCalls();
+    discardBrokerCalls();
     screen.editAddress();
     screen.keypad.handleConfirm('5');
     expect(takeCalls().join()).toMatch(/19200.*5/);
@@ -383,7 +391,7 @@ describe.each([
     network.deliver(report(statusArray()));
     screen.editAddress();
     screen.keypad.handleConfirm('5');
-    takeCalls();
+    discardBrokerCalls();
     network.deliver(report(statusArray({ 38: 9600, 39: 2 })));
     deliverStatus(statusArray());
     await advanceTime(10_000);
@@ -422,7 +430,7 @@ test('classic: a slider keeps its position after the dialog was closed until ano
   openSupply(ClassicSupply);
   deliverStatus(statusArray());
   await flushPromises();
-  takeCalls();
+  discardBrokerCalls();
   const confirmSlider = () => {
     tapCell('SLEEP');
     const shown = screen.sliderValue;
@@ -527,7 +535,7 @@ test('second generation: the baud rate and the address wait for the broker, even
 test("behind a master: ignores the status of other slaves, and uses the slave's new address after a change", async () => {
   openSupply(SecondGenerationSupply, { addr: 2 });
   await flushPromises();
-  takeCalls();
+  discardBrokerCalls();
   const big = { 13: 800, 32: 24_577 };
   deliverStatus(statusArray({ 39: 7 }));
   expect([screen.state.powerReadParam, isOverlayShown()]).toEqual([undefined, true]);
@@ -568,7 +576,7 @@ test("behind a master: ignores the status of other slaves, and uses the slave's 
   expect([reportOldAddress(), reportOldAddress(), screen.state.sheBeiDiZhi]).toEqual([true, false, 5]);
 
   // Commands now contain the new address. The address of another slave is refused.
-  takeCalls();
+  discardBrokerCalls();
   screen.editAddress();
   screen.keypad.handleConfirm('7');
   deliverStatus(statusArray({ ...big, 0: 700, 39: 7 }));

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 
-import { takeToast } from '../../../testing/mocks';
+import { takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import {
   commandText,
   queryAsCommand,
@@ -89,7 +89,7 @@ describe('the action table', () => {
     const reportVolts = (...values: number[]) =>
       sendReport([[3], ...values.map((value, n) => [n + 1, 3, value, 1000, 5])]);
     reportVolts(...volts);
-    takeProgramCalls();
+    discardBrokerCalls();
     return {
       table,
       reportVolts,
@@ -163,7 +163,7 @@ describe('the action table', () => {
     reportVolts(100, 100);
     expect([getVolts(), table.canAdd, takeProgramCalls()]).toEqual([[100, 100], true, [commandText('rAiTotal')]]);
     addRow();
-    takeProgramCalls();
+    discardBrokerCalls();
     table.unmount();
     expect(takeProgramCalls()).toEqual([commandText('rAiTotal')]);
   });
@@ -185,7 +185,7 @@ describe('the action table', () => {
 
   test('of a regulator uses one decimal and whole minutes, has at most twenty rows, and times out after ten seconds', () => {
     const table = openProgramScreen(ActionTable, tables.regulator, { unit: '%' });
-    takeProgramCalls();
+    discardBrokerCalls();
     sendReport([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
     expect([table.columns[0]!.label, getRowTexts(table)[0], table.showsAddButton]).toEqual([
       'Start Hum (%)',

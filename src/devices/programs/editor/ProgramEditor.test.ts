@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { takeToast } from '../../../testing/mocks';
+import { takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import { leaveAppFor } from '../../../testing/leaveApp';
 import {
   commandText,
@@ -313,11 +313,11 @@ describe('a new program', () => {
     vi.advanceTimersByTime(10_000);
     expect(takeToast()).toBe('Operation timeout');
     reportTimers(1);
-    takeProgramCalls();
+    discardBrokerCalls();
     editor.save();
     reportTimers(1);
     vi.advanceTimersByTime(10_000);
-    takeProgramCalls();
+    discardBrokerCalls();
     editor.save();
     sendReport([[4], timerRow(1), [2, 4, 0, 0, presentTime, 0]]);
     expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([
@@ -367,7 +367,7 @@ describe('a new program', () => {
     editor.toggleDay(1);
     confirmWrite(2);
     vi.advanceTimersByTime(3000);
-    takeProgramCalls();
+    discardBrokerCalls();
     saveProgram(editor, timerRow(1), [2, 4, 0, 0, presentTime, 0]);
     expect([editor.navigation.closeCount, takeProgramCalls()]).toEqual([
       0,

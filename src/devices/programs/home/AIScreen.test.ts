@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { transports } from '../../../shell/links/LanLink';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   commandText,
   mac,
@@ -33,7 +34,7 @@ test('the home screen notices that the device is offline, and queries the runnin
   expect([home.isOnline, home.state.running?.name]).toEqual([true, 'Night']);
   vi.advanceTimersByTime(1);
   expect([home.isOnline, home.state.running]).toEqual([false, undefined]);
-  takeProgramCalls();
+  discardBrokerCalls();
   vi.advanceTimersByTime(60_000);
   expect(takeProgramCalls()).toEqual([]);
   reportOnline(true);

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   cardText,
   commandText,
@@ -47,7 +48,7 @@ test.each(Object.keys(samples) as KindName[])(
     sendReport([[kinds[name].type], sample.row]);
     expect(takeProgramCalls()).toEqual([commandText(sample.write, sample.fresh)]);
     adding.unmount();
-    takeProgramCalls();
+    discardBrokerCalls();
 
     list.toggleProgram(program);
     expect(takeProgramCalls()).toEqual([commandText(sample.write, sample.switched)]);

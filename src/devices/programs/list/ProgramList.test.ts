@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { takeToast } from '../../../testing/mocks';
+import { takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import {
   cardText,
   openEditorFromList,
@@ -72,7 +72,7 @@ describe('a list', () => {
     list.removeProgram(list.programs[0]!);
     expect(alerts[0]!.message).toBe('1.TIME\nAre you sure to delete it');
     confirmAlert();
-    takeProgramCalls();
+    discardBrokerCalls();
     for (const _ of ['its own', "another phone's"]) {
       sendReply('wTimeCtl', 4, 1, 7);
       sendReply('dTimeList', 4, 1, 7);
@@ -91,7 +91,7 @@ describe('a list', () => {
     sendReply('wTimeCtl', 4, 1, 0);
     list.toggleProgram(list.programs[0]!);
     expect([reportStatus(0), isOn()]).toEqual([true, true]);
-    takeProgramCalls();
+    discardBrokerCalls();
     vi.advanceTimersByTime(3000);
     expect([takeProgramCalls().at(-1), isOn()]).toEqual([samples.timers.read, false]);
 
@@ -117,7 +117,7 @@ describe('a list', () => {
 
     list.removeProgram(second!);
     confirmAlert();
-    takeProgramCalls();
+    discardBrokerCalls();
     list.toggleProgram(second!);
     expect([takeProgramCalls(), list.isOn(second!)]).toEqual([[], undefined]);
     vi.advanceTimersByTime(3000);
@@ -133,12 +133,12 @@ describe('a list', () => {
     editor.unmount();
     // The reply to the editor's query.
     sendReport([[4], timerRow(1)]);
-    takeProgramCalls();
+    discardBrokerCalls();
     list.toggleProgram(list.programs[0]!);
     expect(takeWrittenRecord()).toEqual([1, 4, 0, 0, summerTime, 0]);
     // All commands were lost.
     vi.advanceTimersByTime(3000);
-    takeProgramCalls();
+    discardBrokerCalls();
     sendReport([[4], timerRow(1)]);
     expect([list.programs[0]!.action, list.isOn(list.programs[0]!)]).toEqual([1, true]);
   });
@@ -154,7 +154,7 @@ describe('a list', () => {
       expect(takeWrittenRecord()).toEqual(fresh);
       vi.advanceTimersByTime(10_000);
       expect(takeToast()).toBe('Operation timeout');
-      takeProgramCalls();
+      discardBrokerCalls();
       editor.unmount();
       expect(takeProgramCalls()).toContain(read);
       list.addProgram();
@@ -172,7 +172,7 @@ describe('a list', () => {
       count: { current: 1, total: 10 },
     });
     list.toggleProgram(list.programs[0]!);
-    takeProgramCalls();
+    discardBrokerCalls();
     sendReply('wListScan', 0, 3, 0);
     expect(takeProgramCalls()).toEqual([queryText('rAiList', [0]), queryText('rAiTotal')]);
     sendReply('rAiTotal', ...programCounts(6));

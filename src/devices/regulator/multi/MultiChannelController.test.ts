@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
+import { discardBrokerCalls } from '../../../testing/mocks';
 import {
   childDevice,
   commandText,
@@ -31,7 +32,7 @@ test('queries the status when it opens and after a screen above has closed, and 
 test('shows no channels after an offline report, and queries them when the controller is back', async () => {
   const { screen } = openPanel.card();
   await advanceTime(2000);
-  takeCommands();
+  discardBrokerCalls();
   const stateAfter = async (topic: string, text: string) => {
     mocks.broker.deliver(topic + mac, text);
     await advanceTime(1000);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
-import { takeToast } from '../../../testing/mocks';
+import { takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import {
   createChannelReport,
   type Changes,
@@ -25,7 +25,7 @@ setUpRegulatorTests();
 
 const saveHoldTime = (text?: string) => (panel: Panel) => {
   panel.inching.open();
-  takeCommands();
+  discardBrokerCalls();
   if (text !== undefined) panel.inching.changeHoldTime(text);
   panel.inching.jiDianQiZiSuoUpdate();
 };

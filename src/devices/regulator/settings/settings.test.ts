@@ -10,6 +10,8 @@ import {
   mockBackEnd,
   mockBroker,
   takeToast,
+  clearToasts,
+  discardBrokerCalls,
 } from '../../../testing/mocks';
 import { createRowTester } from '../../../testing/createRowTester';
 import { advanceTime, flushPromises } from '../../../testing/time';
@@ -28,7 +30,7 @@ let backEnd: ReturnType<typeof mockBackEnd>;
 beforeEach(() => {
   vi.useFakeTimers({ now: time * 1000 });
   setLanguage('en');
-  takeToast();
+  clearToasts();
   [broker, backEnd] = [mockBroker(), mockBackEnd({ '/api/user/getSysConfig': { result: null } })];
 });
 
@@ -43,7 +45,7 @@ describe('the settings page', () => {
     const versions = { guJianVersion: 'V1.0.9', guJianBanBen: 'V1.1.0', guJianDownLoadUrl: 'http://127.0.0.1/w' };
     const controllerPage = openDeviceScreen(MultiChannelController, { macAddress: mac, childDevices, ...versions });
     controllerPage.params.navigateCaoZuoPress!();
-    takeCommands();
+    discardBrokerCalls();
     const page = openScreen<MultiChannelSettings, MultiChannelSettingsParams>(
       MultiChannelSettings,
       controllerPage.navigation.openedRoutes[0]![1]!,
@@ -85,7 +87,7 @@ describe('the settings page', () => {
   test('rolls back a slider after a query if the device has missed the command, and then says so', async () => {
     const { page, line, tap } = open();
     sendReport(settingsReport);
-    takeCommands();
+    discardBrokerCalls();
     tap('light_lv', 8);
     tap('sleep', 0);
     tap('zone', 'UTC-12');
@@ -159,7 +161,7 @@ describe('the channel setup', () => {
     await advanceTime(10_000);
     sendTypes([0, 0]);
     expect(page.state.pro_type).toEqual([1, 0]);
-    takeCommands();
+    discardBrokerCalls();
     page.setType(1, 1);
     await advanceTime(10_000);
     expect(takeCommands().slice(1)).toEqual([`APPWT 1 {"method":"ch_info","param":"","time":${time + 20}}`]);
@@ -169,7 +171,7 @@ describe('the channel setup', () => {
 
   test('sends no types while one is unknown, and parses incomplete sensors', () => {
     const page = open();
-    takeCommands();
+    discardBrokerCalls();
     sendTypes([0, 'x']);
     page.setType(0, 1);
     expect(takeCommands()).toEqual([]);

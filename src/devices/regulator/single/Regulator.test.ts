@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { addListener, emit } from '../../../shell/events';
-import { openScreen, takeToast } from '../../../testing/mocks';
+import { openScreen, takeToast, discardBrokerCalls } from '../../../testing/mocks';
 import {
   childDevice,
   commandText,
@@ -74,7 +74,7 @@ test('counts as offline after a second without power, and queries its status whe
     true,
     false,
   ]);
-  takeCommands();
+  discardBrokerCalls();
   expect([await onlineAfter(true, 0), takeCommands()]).toEqual([
     true,
     expect.arrayContaining([expect.stringContaining('"find"')]),
@@ -92,7 +92,7 @@ test('before the first report, sends only values that the user has chosen', () =
     return takeCommands();
   };
   const userChoices = [commandText('e_stop', '0'), commandText('ltp', '-2'), commandText('otp', '40.5')];
-  takeCommands();
+  discardBrokerCalls();
   expect([useAllControls(), takeToast()]).toEqual([userChoices, 'Cannot be empty']);
   sendReport(createDeviceReport());
   const switches = [commandText('alaoff', '1'), commandText('sw_ltp', '1'), commandText('sw_otp', '0')];
@@ -143,7 +143,7 @@ test('shows the status from datagrams, but only a report from the broker hides t
 
 test('queries the inching settings when their dialog opens, and shows the result of an upgrade', () => {
   const screen = openSingle();
-  takeCommands();
+  discardBrokerCalls();
   screen.panel.inching.open();
   expect(takeCommands()).toEqual(['APPWT 1 {"method":"rself","param":"0"}']);
   screen.setPower(1);

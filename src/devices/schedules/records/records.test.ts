@@ -5,7 +5,7 @@ import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { mockBackEnd, mockBroker, mockNavigation, takeToast, clearToasts } from '../../../testing/mocks';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Schedules } from '../../kit/schedules/Schedules';
@@ -241,7 +241,7 @@ test.each(failures)(
       ['/api/device/deleteDingShi', deleteRecord],
     ] as const) {
       Object.assign(backEnd.answers, { [path]: answer });
-      toasts.middle = undefined;
+      clearToasts();
       await change();
       await flushPromises();
       expect([toasts.middle, backEnd.requests.at(-1)?.path]).toMatchObject([{ text: message }, listPath]);
@@ -307,7 +307,7 @@ describe('all editors', () => {
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
     await flushPromises();
     for (const field of commandFields) {
-      toasts.middle = undefined;
+      clearToasts();
       await save();
       expect(toasts.middle).toMatchObject({ text: 'Please select the operation to perform' });
       Object.assign(screen.state, { [field]: 'on' });
@@ -672,7 +672,7 @@ describe('the loop editor', () => {
       Object.assign(screen.state, { zhouQi: { hours: 1, minutes: 0 }, kaiShiZhiXingCommandid: 'on' });
       Object.assign(backEnd.answers, { [listPath]: answer });
       for (const change of [() => screen.saveXunHuan(), () => screen.deleteXunHuan()]) {
-        toasts.middle = undefined;
+        clearToasts();
         await change();
         expect([toasts.middle, getRequestTexts(createPath)]).toMatchObject([{ text: message }, []]);
       }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
-import { mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { mockBroker, mockNavigation, takeToast, clearToasts } from '../../../testing/mocks';
 import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './slotKinds';
@@ -437,7 +437,7 @@ describe('the editor', () => {
     ['has stored another time', [[id!, tonight + 60, ...values]], false],
     ['has stored it with another mode than its values imply', [[id!, tonight, ...values]], true, newVersion],
   ])('shows whether the slot was saved if the device %s: %j', (_, slots, isSaved, device) => {
-    toasts.middle = undefined;
+    clearToasts();
     const { screen, navigation, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 127, 0], device);
     submit();
     deliverSlots(slots);

@@ -5,7 +5,15 @@ import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { TemperatureLogDb } from '../../../shell/temperatureLog';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, openDeviceScreen } from '../../../testing/mocks';
+import {
+  takeBrokerCalls,
+  mockBackEnd,
+  mockBroker,
+  mockKeyboard,
+  openDeviceScreen,
+  clearToasts,
+  discardBrokerCalls,
+} from '../../../testing/mocks';
 import { mockLan } from '../../../testing/radios';
 import { advanceTime, flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
@@ -36,7 +44,7 @@ let hideKeyboard: () => void;
 beforeEach(() => {
   vi.useFakeTimers({ now: time * 1000 });
   setLanguage('en');
-  toasts.top = undefined;
+  clearToasts();
   alerts.clear();
   [broker, lan, hideKeyboard] = [mockBroker(), mockLan(), mockKeyboard()];
   backEnd = mockBackEnd({ '/api/device/getAllDingShi': { result: [] } });
@@ -55,7 +63,7 @@ function openReporting<S extends Screen<DeviceParams>>(Class: Class<S>, changes?
   deliver('returnisonline', '{"isOnLine":true,"version":"V1.3.3"}');
   deliver('PROWT', formatStatus(changes));
   deliver('PROWT', programReport);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   return screen;
 }
 
@@ -285,7 +293,7 @@ test.each<[Class<HeatCool | Programmed | RunLog | Level>, Changes, string]>([
 
 test("a program doesn't count as a status, and its segments can't be changed before it is reported", () => {
   const { link, program: segments, fields } = open(Programmed);
-  takeBrokerCalls(mac);
+  discardBrokerCalls();
   deliver('PROWT', '{"method":"rTempList","param":[[1,1,1,1],7,[]]}');
   segments.toggleSegment(1);
   fields.pendingEdit.changeText('hours1', '3');

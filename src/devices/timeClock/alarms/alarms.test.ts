@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../../shell/i18n';
-import { takeBrokerCalls, openScreen, mockBroker, takeToast } from '../../../testing/mocks';
+import { takeBrokerCalls, openScreen, mockBroker, takeToast, clearToasts } from '../../../testing/mocks';
 import { advanceTime } from '../../../testing/time';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
@@ -16,7 +16,7 @@ let broker: ReturnType<typeof mockBroker>;
 beforeEach(() => {
   vi.useFakeTimers({ now: localDate('06-10T10:00:30') });
   setLanguage('en');
-  takeToast();
+  clearToasts();
   broker = mockBroker();
 });
 
