@@ -28,6 +28,7 @@ async function openSocket(): Promise<WebSocket> {
     socket.addEventListener('close', handleClose);
     return socket;
   } catch {
+    // Let the next call try again.
     socketPromise = undefined;
     throw new Error(noSandboxMessage);
   }

@@ -1,4 +1,4 @@
-/** The phone's languages, brand and system version, opening links, and restarting the app. */
+/** Reads the phone's languages, brand and system version, opens links, and restarts the app. */
 import { reloadAppAsync } from 'expo';
 import { getLocales } from 'expo-localization';
 import * as Device from 'expo-device';

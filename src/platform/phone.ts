@@ -1,5 +1,5 @@
 /**
- * The phone's languages, brand and system version, opening links, and restarting the app. This is the version for
+ * Reads the phone's languages, brand and system version, opens links, and restarts the app. This is the version for
  * browsers.
  */
 import { callSimulatedPhone } from './callSimulatedPhone';

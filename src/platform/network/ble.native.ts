@@ -125,8 +125,8 @@ async function requestMtu(id: string, mtu: number): Promise<number> {
   try {
     return await runIfConnected(id, () => BleManager.requestMTU(id, mtu));
   } catch (error) {
-    // The module may have refused the request. But a lost connection causes the same error, and is reported only after
-    // it.
+    // The module may have rejected the request. But a lost connection causes the same error, and is reported only
+    // afterwards.
     await pause(50);
     if (!isConnected(id)) throw error;
     return defaultMtu;
@@ -195,7 +195,7 @@ const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => 
 };
 
 /**
- * Switches notifications on. On an iPhone, the library then also reports success if the device has refused. Only the
+ * Switches notifications on. On an iPhone, the library then also reports success if the device has rejected this. Only the
  * event that comes before it contains the error.
  */
 async function startNotifications(id: string, service: string, characteristic: string): Promise<void> {
