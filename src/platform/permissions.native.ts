@@ -44,6 +44,12 @@ function combineStatuses(statuses: (PermissionStatus | undefined)[]): Permission
   return statuses.includes('denied') ? 'denied' : 'granted';
 }
 
+function findBluetoothPermissions(): PermissionName[] {
+  if (androidApiLevel >= 31) return ['bluetooth'];
+  // Before version 6, Android asks for no permissions while an app runs.
+  return androidApiLevel >= 23 ? ['location'] : [];
+}
+
 export const permissions = {
   async request(names, explain) {
     const phonePermissions = [...new Set(names.flatMap(name => requiredPermissions[name]))];
@@ -56,5 +62,5 @@ export const permissions = {
     const statuses: Partial<Record<Permission, PermissionStatus>> = await requestOrCheck(phonePermissions);
     return names.map(name => combineStatuses(requiredPermissions[name].map(permission => statuses[permission])));
   },
-  forBluetooth: androidApiLevel >= 31 ? ['bluetooth'] : androidApiLevel >= 23 ? ['location'] : [],
+  forBluetooth: findBluetoothPermissions(),
 } satisfies Permissions;

@@ -230,20 +230,19 @@ export const ble = {
   connect,
   disconnect,
   isConnected: async id => isConnected(id),
-  discoverCharacteristics: async id =>
-    ((await runIfConnected(id, () => BleManager.retrieveServices(id))).characteristics ?? []).map(parseCharacteristic),
+  async discoverCharacteristics(id) {
+    const { characteristics } = await runIfConnected(id, () => BleManager.retrieveServices(id));
+    return (characteristics ?? []).map(parseCharacteristic);
+  },
   read: async (id, service, characteristic) =>
     toBase64(await runIfConnected(id, () => BleManager.read(id, shortenUuid(service), shortenUuid(characteristic)))),
-  write: (id, service, characteristic, value, response) =>
-    runIfConnected(id, () =>
-      BleManager[response ? 'write' : 'writeWithoutResponse'](
-        id,
-        shortenUuid(service),
-        shortenUuid(characteristic),
-        Array.from(fromBase64(value)),
-        maxWriteLength,
-      ),
-    ),
+  write(id, service, characteristic, value, response) {
+    const method = response ? 'write' : 'writeWithoutResponse';
+    return runIfConnected(id, () => {
+      const bytes = Array.from(fromBase64(value));
+      return BleManager[method](id, shortenUuid(service), shortenUuid(characteristic), bytes, maxWriteLength);
+    });
+  },
   setNotifications: (id, service, characteristic, on) =>
     runIfConnected(id, () =>
       on
