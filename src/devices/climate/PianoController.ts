@@ -9,7 +9,7 @@ import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { decimalTextFilter } from '../kit/entry/numberText';
-import { upgradeFailureText, isFailureReport, wifiUpgradeCodes } from '../kit/firmware/firmware';
+import { upgradeFailureText, isFailureReport, wifiUpgradeCodes, upgradeSuccessCode } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { formatCommand } from '../kit/link/commandTexts';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
@@ -244,5 +244,5 @@ function applyUpgradeReport(upgrade: Upgrade, report: Report): void {
     const errorCodes = `${parseShortText(code) ?? '--'}-${parseShortText(err) ?? '--'}`;
     upgrade.finish('failed', upgradeFailureText(errorCodes));
   } else if (equalsCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
-  else if (equalsCode(code, wifiUpgradeCodes.finished)) upgrade.applyResultCode(2);
+  else if (equalsCode(code, wifiUpgradeCodes.finished)) upgrade.applyResultCode(upgradeSuccessCode);
 }

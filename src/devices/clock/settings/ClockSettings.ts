@@ -6,7 +6,7 @@ import { twoDigits } from '../../../shell/dates';
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
-import { upgradeFailureText, isUpToDate } from '../../kit/firmware/firmware';
+import { upgradeFailureText, isUpToDate, upgradeSuccessCode } from '../../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../../kit/firmware/Upgrade';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
@@ -125,7 +125,7 @@ export class ClockSettings extends Screen<DeviceParams> {
    */
   private onUpgradeResult(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
-    if (equalsCode(update, 0)) this.upgrade.applyResultCode(2);
+    if (equalsCode(update, 0)) this.upgrade.applyResultCode(upgradeSuccessCode);
     else if (isClock) this.upgrade.finish('failed', upgradeFailureText(update));
     else this.upgrade.applyResultCode(update);
   }

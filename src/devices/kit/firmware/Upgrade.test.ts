@@ -6,7 +6,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { mockBroker, mockNavigation, clearToasts } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { BrokerLink } from '../link/BrokerLink';
-import { compareVersions } from './firmware';
+import { compareVersions, upgradeSuccessCode } from './firmware';
 import { Upgrade } from './Upgrade';
 
 class Page extends Screen {}
@@ -155,13 +155,13 @@ test('sends no second command during an upgrade, and a lost command starts no up
 
 test('stays in progress while the module restarts, and the end of the restart does not end a new upgrade', () => {
   const { upgrade } = startUpgrade('V1.1.0');
-  upgrade.applyResultCode(2);
+  upgrade.applyResultCode(upgradeSuccessCode);
   passSeconds(20);
   expect(upgrade.state.isInProgress).toBe(true);
   upgrade.trackProgress();
   passSeconds(20);
   expect(upgrade.state.isInProgress).toBe(true);
-  upgrade.applyResultCode(2);
+  upgrade.applyResultCode(upgradeSuccessCode);
   passSeconds(30);
   expect(upgrade.state.isInProgress).toBe(false);
 });

@@ -20,6 +20,7 @@ import {
   isFailureReport,
   isUpToDate,
   olderUpgradeStages,
+  upgradeSuccessCode,
   wifiUpgradeResultText,
   wifiUpgradeCommand,
 } from './firmware';
@@ -157,7 +158,7 @@ export class Upgrade {
       const wasOutdated = previousVersion !== undefined && !this.isLatest(previousVersion);
       const isUpgraded = wasOutdated && this.isLatest(version) && !this.hasJustStarted;
       previousVersion = version;
-      if (isUpgraded) this.finish('done', wifiUpgradeResultText(2));
+      if (isUpgraded) this.finish('done', wifiUpgradeResultText(upgradeSuccessCode));
     };
     const updateDismissButton = () => {
       this.state.dismissOverlay = mqttClient.isConnected() ? undefined : this.dismissOverlay;
@@ -217,7 +218,7 @@ export class Upgrade {
 
   /** Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts. */
   applyResultCode(code: unknown): void {
-    const isDone = equalsCode(code, 2);
+    const isDone = equalsCode(code, upgradeSuccessCode);
     this.finish(isDone ? 'done' : 'failed', wifiUpgradeResultText(code));
     if (!isDone) return;
     this.state.isInProgress = true;
@@ -241,7 +242,7 @@ export class Upgrade {
   onModuleMessage(): void {
     if (!this.state.isInProgress || this.hasJustStarted) return;
     if (isKnownVersion(this.firmware.getVersion())) this.finish('silent');
-    else this.applyResultCode(2);
+    else this.applyResultCode(upgradeSuccessCode);
   }
 
   /**

@@ -70,11 +70,13 @@ export function productUpgradeCommand(
 export const isFailureReport = (report: Report): boolean => parseNumber(report.err) !== 0;
 export const upgradeFailureText = (error: unknown): string => joinTexts(t('SC1000162'), parseShortText(error) ?? '--');
 
-/** The result of a Wi-Fi module's upgrade as text. 2 means success, everything else is an error code. */
+/** What most Wi-Fi modules report after an upgrade. Every other result is an error code. */
+export const upgradeSuccessCode = 2;
+/** The result of a Wi-Fi module's upgrade as text. */
 export const wifiUpgradeResultText = (code: unknown): string =>
-  parseNumber(code) === 2 ? t('SC1000161') : upgradeFailureText(code);
+  parseNumber(code) === upgradeSuccessCode ? t('SC1000161') : upgradeFailureText(code);
 
-/** The codes in the "update" reports of a Wi-Fi module. */
+/** The codes in the "update" reports that a Wi-Fi module sends during an upgrade. */
 export const wifiUpgradeCodes = { downloading: 2, finished: 3, downloadFailed: 4 };
 
 /** Devices report their progress from 0 to 10. */

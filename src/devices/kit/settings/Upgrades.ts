@@ -6,7 +6,13 @@ import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askToConfirm } from '../entry/askToConfirm';
-import { upgradeFailureText, isUpToDate, productUpgradeCommand, wifiUpgradeCommand } from '../firmware/firmware';
+import {
+  upgradeFailureText,
+  isUpToDate,
+  productUpgradeCommand,
+  wifiUpgradeCommand,
+  upgradeSuccessCode,
+} from '../firmware/firmware';
 import {
   queryModuleVersion,
   type Firmware,
@@ -110,7 +116,7 @@ export class Upgrades {
   /** Handles a "returnupdate" report, which has the result of a Wi-Fi module's upgrade. */
   applyWifiResult({ update }: Report): void {
     this.wifi.applyResultCode(update);
-    if (equalsCode(update, 2)) this.requestRefresh();
+    if (equalsCode(update, upgradeSuccessCode)) this.requestRefresh();
   }
 
   /** Handles an "iap" report, which has the progress of a product's upgrade. */

@@ -9,6 +9,7 @@ import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
+import { upgradeSuccessCode } from '../../kit/firmware/firmware';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { isTapForOldValue, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
@@ -190,7 +191,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
       this.busy.hide();
-      const isSuccessful = equalsCode(update, 2);
+      const isSuccessful = equalsCode(update, upgradeSuccessCode);
       this.toast(isSuccessful ? t('SC1000161') : joinTexts(t('SC1000162'), parseShortText(update) ?? ''));
     },
   };
