@@ -104,7 +104,8 @@ export class SlaveCollection {
         // protection may have switched it off at once.
         const hasTripped = record.alarm !== '' && record.alarm !== slave.state.record.alarm;
         slave.state.record = record;
-        applyReport(slave.state, { turnOn: record.turnOn, isHomeDev: record.id === homeDev }, hasTripped);
+        const switches = { turnOn: record.turnOn, isHomeDev: record.id === homeDev };
+        applyReport(slave.state, switches, { replacesTap: hasTripped });
         return slave;
       });
       const counts = {

@@ -182,11 +182,11 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
 }
 
 /**
- * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. With
- * `isCurrent`, the report is newer than the last tap, so its values always count. Only values that differ are written,
- * so that other views don't update.
+ * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. Pass
+ * `replacesTap` if the report is known to be newer than the last tap: its values then replace the tapped ones too. Only
+ * values that differ are written, so that other views don't update.
  */
-export function applyReport<T extends object>(state: T, report: Partial<T>, isCurrent = false) {
+export function applyReport<T extends object>(state: T, report: Partial<T>, { replacesTap = false } = {}) {
   const taps = pendingTaps.get(state) ?? {};
   for (const name of Object.keys(report) as (keyof T)[]) {
     const tap = taps[name];
@@ -195,7 +195,7 @@ export function applyReport<T extends object>(state: T, report: Partial<T>, isCu
       tap.reported = report[name];
       // After two quick taps, a report with the right value may still be older than the first tap.
       const isConfirmed = !tap.isRepeated && tap.value === report[name];
-      if (!isCurrent && !isConfirmed) continue;
+      if (!replacesTap && !isConfirmed) continue;
     }
     taps[name] = undefined;
     if (compareStructural(state[name], report[name])) continue;

@@ -151,7 +151,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     const hasTripped = Boolean(supply.alarm) && supply.alarm !== this.state.supply.alarm;
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply });
-      applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState }, hasTripped);
+      applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState }, { replacesTap: hasTripped });
       if (transport === transports.lan || !isLanConnected) this.recording.addReport(supply, transport);
     });
     return supply;

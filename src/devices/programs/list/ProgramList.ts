@@ -122,7 +122,7 @@ export class ProgramList extends Screen<ListParams> {
     if (kind.list.headerHasUnit) units.state.unit = parseShortText(itemAt(header, 2)) ?? units.state.unit;
     this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
-    applyReport(this.statuses, statuses, !this.unansweredMethods.length);
+    applyReport(this.statuses, statuses, { replacesTap: !this.unansweredMethods.length });
     this.state.originList = programs;
     this.state.isOutdated = false;
     this.listRequest.stopWaiting();
@@ -150,7 +150,7 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   private handleDeleteReply(id: number): void {
-    applyReport(this.statuses, { [id]: undefined }, true);
+    applyReport(this.statuses, { [id]: undefined }, { replacesTap: true });
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
     const wasExpected = this.markAnswered(this.kind.methods.remove);
     if (wasExpected) this.link.query(this.listQuery);
@@ -246,7 +246,7 @@ export class ProgramList extends Screen<ListParams> {
     const program = parseProgram(this.kind, row)!;
     const others = this.state.originList?.filter(({ id }) => id !== program.id) ?? [];
     this.state.originList = [...others, program].sort((a, b) => a.id - b.id);
-    applyReport(this.statuses, { [program.id]: program.status }, true);
+    applyReport(this.statuses, { [program.id]: program.status }, { replacesTap: true });
     if (isConfirmed) return;
     this.unconfirmedProgram = program;
     this.unansweredMethods.push(this.kind.methods.write);
