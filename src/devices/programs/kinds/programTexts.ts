@@ -28,19 +28,19 @@ export const formatTimeOfDay = (seconds = 0, withSeconds = false): string =>
 
 export const programTitle = ({ id, customName }: Program): string => `${id}.${customName}`;
 
-export const startTimeText = ({ executionTime }: Program, withSeconds?: true): LabelledText => [
-  t('SC10006'),
-  formatTimeOfDay(executionTime, withSeconds),
-];
+export const startTimeText = (
+  { executionTime }: Program,
+  { withSeconds }: { withSeconds?: boolean } = {},
+): LabelledText => [t('SC10006'), formatTimeOfDay(executionTime, withSeconds)];
 
 const dayCharacters = keepChinese('日一二三四五六');
 
 /** Without `translated`, the weekdays are Chinese in all languages. */
-export function repeatText({ weekMask }: Program, translated?: true): LabelledText {
+export function repeatText({ weekMask }: Program, { translated }: { translated?: boolean } = {}): LabelledText {
   return [t('DIANYUANAI重复模式'), formatDays(daysFromMask(weekMask), translated)];
 }
 
-function formatDays(days: readonly number[], translated?: true): string {
+function formatDays(days: readonly number[], translated = false): string {
   if (!days.length) return t('DIANYUANAI单次');
   if (days.length === 7) return translated ? t('WEATHER每天') : keepChinese('每日');
   const getDayName = (day: number) => (translated ? weekdayName(day) : keepChinese('周') + dayCharacters.charAt(day));

@@ -31,7 +31,12 @@ const sharedBySequences = {
 
 const formatSequenceCard = (program: Program, loopInterval: LabelledText): CardText => ({
   title: programTitle(program),
-  lines: [[startTimeText(program)], [repeatText(program, true)], [loopCountText(program)], [loopInterval]],
+  lines: [
+    [startTimeText(program)],
+    [repeatText(program, { translated: true })],
+    [loopCountText(program)],
+    [loopInterval],
+  ],
   footer: actionText(`${textOrDashes(program.startIndex)} ~ ${textOrDashes(program.endIndex)}`),
 });
 

@@ -30,7 +30,7 @@ export const timers: ProgramKind = {
   formatCard: program => ({
     title: `${program.id}.${t('SHEBEICAOZUO定时器')}`,
     lines: [
-      [startTimeText(program, true)],
+      [startTimeText(program, { withSeconds: true })],
       [repeatText(program)],
       [actionText(t(program.action ? 'SHEBEICAOZUO打开' : 'SHEBEICAOZUO关闭'))],
     ],
@@ -64,7 +64,7 @@ export const loopTimers: ProgramKind = {
   },
   formatCard: program => ({
     title: programTitle(program),
-    lines: [[startTimeText(program, true)], [loopCountText(program)], [repeatText(program)]],
+    lines: [[startTimeText(program, { withSeconds: true })], [loopCountText(program)], [repeatText(program)]],
     footer: joinTexts(
       formatTimedAction(program.startAction, program.startTime),
       ',',
