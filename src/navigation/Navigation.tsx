@@ -56,11 +56,11 @@ export default function Navigation({ getScreenLoader }: { getScreenLoader: GetSc
       overlayScreens.front = navigationRef.getCurrentRoute()?.key;
       overlayScreens.open = new Set(collectRouteKeys(rootState));
     });
-    const previousTop = topScreenKey.current;
-    topScreenKey.current = rootState?.routes[rootState.index]?.key;
+    const previousKey = topScreenKey.current;
+    const currentKey = rootState?.routes[rootState.index]?.key;
+    topScreenKey.current = currentKey;
     // Only this stack has transitions. Tabs change immediately.
-    if (previousTop && topScreenKey.current && previousTop !== topScreenKey.current)
-      blockTapsDuringTransition(previousTop, topScreenKey.current);
+    if (previousKey && currentKey && previousKey !== currentKey) blockTapsDuringTransition(previousKey, currentKey);
   };
   useEffect(() => unblockTaps, []);
   useEffect(

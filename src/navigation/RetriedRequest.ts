@@ -59,7 +59,7 @@ export class RetriedRequest<Answer extends object> {
   }
 
   private async send(): Promise<void> {
-    const { latestLoad } = this;
+    const loadAtStart = this.latestLoad;
     this.elapsedSinceRequest = startStopwatch();
     this.cancelTimer?.();
     const cancelAnswerTimeout = this.screen.startTimeout(answerTimeout, () => this.retryLater());
@@ -67,7 +67,8 @@ export class RetriedRequest<Answer extends object> {
     // Allow only one alert: for the first missing response, or for the second if an earlier load was successful.
     const mayAlert = this.missingAnswerCount === (this.wasAnsweredBefore ? 1 : 0);
     const answer = await this.request(mayAlert);
-    if (latestLoad !== this.latestLoad || !this.callers.length) return;
+    const isOutdated = loadAtStart !== this.latestLoad;
+    if (isOutdated || !this.callers.length) return;
     if (!answer) {
       // If `answerTimeout` has passed, `retryLater` has already run and has set another timer.
       const hasTimedOut = this.cancelTimer !== cancelAnswerTimeout;

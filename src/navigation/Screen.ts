@@ -345,8 +345,13 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
 
   /** Says why a change has failed. `answer` is `undefined` if there was no response. */
   showFailure(endpoint: Endpoint, answer: ApiResult | undefined): void {
-    if (answer) this.showErrorOrSignIn(endpoint, { ...answer, errorMsg: [answer.errorMsg?.[0] || t('SC1000351')] });
-    else if (!endpoint.networkErrorAlert && !endpoint.alertsIfUnanswered) this.toast(t('未收到答复'));
+    if (answer) {
+      const message = answer.errorMsg?.[0] || t('SC1000351');
+      this.showErrorOrSignIn(endpoint, { ...answer, errorMsg: [message] });
+      return;
+    }
+    const hasShownAlert = endpoint.networkErrorAlert || endpoint.alertsIfUnanswered;
+    if (!hasShownAlert) this.toast(t('未收到答复'));
   }
 
   /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { phone } from '../platform/phone';
-import { t } from '../shell/i18n';
+import { t, type TextKey } from '../shell/i18n';
 import { Icon } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
 import { headerBackground, headerShade, colors, font, gutter } from '../widgets/theme';
@@ -64,22 +64,25 @@ interface ScreenHeaderProps {
 export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
   const titleParam = kind.title === 'param' ? (params.title as string | undefined) : undefined;
   const hasTextButton = kind.right && (kind.left !== undefined || !kind.right.icon);
-  const left = kind.left ? (
-    <Touch onPress={onBack} style={styles.button}>
-      <Text style={[styles.buttonText, styles.atLeft]}>{t(kind.left)}</Text>
-    </Touch>
-  ) : onBack ? (
-    <BackArrow onPress={onBack} />
-  ) : null;
   return (
     <HeaderBand
       title={kind.title === 'none' ? '' : (titleParam ?? routeTitle(name))}
       plain={kind.plain}
       narrowSides={!hasTextButton}
-      left={left}
+      left={<LeftButton text={kind.left} onBack={onBack} />}
       right={kind.right && <RightButton button={kind.right} params={params} />}
     />
   );
+}
+
+function LeftButton({ text, onBack }: { text?: TextKey; onBack?: () => void }) {
+  if (text)
+    return (
+      <Touch onPress={onBack} style={styles.button}>
+        <Text style={[styles.buttonText, styles.atLeft]}>{t(text)}</Text>
+      </Touch>
+    );
+  return onBack ? <BackArrow onPress={onBack} /> : null;
 }
 
 function RightButton({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {

@@ -23,48 +23,54 @@ export function TabBar({ state, navigation }: BottomTabBarProps) {
   if (isKeyboardShown || (state.index === 0 && !isSignedIn)) return null;
   return (
     <View role="tablist" style={[styles.bar, { paddingBottom: bottom, height: 58 + bottom }]}>
-      {state.routes.map(({ key, name }, n) => {
-        const { label, icon } = findTab(name);
-        const text = t(label);
-        if (name === 'Plus')
-          return (
-            <View key={key} style={styles.tab}>
-              <Touch label={text} onPress={() => emit('tianJiaSheBei')} style={styles.plus} testID="add-device">
-                <View style={styles.plusDisc}>
-                  <Icon name={icon} size={24} color={colors.card} />
-                </View>
-                <Text numberOfLines={1} style={styles.plusText}>
-                  {text}
-                </Text>
-              </Touch>
-            </View>
-          );
-        const isSelected = state.index === n;
+      {state.routes.map(({ key, name }, index) => {
+        if (name === 'Plus') return <AddDeviceButton key={key} />;
+        const isSelected = state.index === index;
         const onPress = () => {
           const event = navigation.emit({ type: 'tabPress', target: key, canPreventDefault: true });
           if (!isSelected && !event.defaultPrevented) navigation.navigate(name);
         };
-        return (
-          <Touch
-            key={key}
-            role="tab"
-            on={isSelected}
-            label={text}
-            onPress={onPress}
-            style={styles.tab}
-            testID={`tab-${name}`}
-          >
-            {isSignedIn ? <Icon name={icon} size={25} color={colors.quiet} /> : null}
-            <Text
-              numberOfLines={1}
-              style={[styles.label, { color: isSelected ? colors.accentDeep : colors.quiet }, isSelected && styles.on]}
-            >
-              {text}
-            </Text>
-          </Touch>
-        );
+        return <TabButton key={key} name={name} isSelected={isSelected} hasIcon={isSignedIn} onPress={onPress} />;
       })}
     </View>
+  );
+}
+
+function AddDeviceButton() {
+  const { label, icon } = findTab('Plus');
+  const text = t(label);
+  return (
+    <View style={styles.tab}>
+      <Touch label={text} onPress={() => emit('tianJiaSheBei')} style={styles.plus} testID="add-device">
+        <View style={styles.plusDisc}>
+          <Icon name={icon} size={24} color={colors.card} />
+        </View>
+        <Text numberOfLines={1} style={styles.plusText}>
+          {text}
+        </Text>
+      </Touch>
+    </View>
+  );
+}
+
+interface TabButtonProps {
+  name: string;
+  isSelected: boolean;
+  hasIcon: boolean;
+  onPress: () => void;
+}
+
+function TabButton({ name, isSelected, hasIcon, onPress }: TabButtonProps) {
+  const { label, icon } = findTab(name);
+  const text = t(label);
+  const color = isSelected ? colors.accentDeep : colors.quiet;
+  return (
+    <Touch role="tab" on={isSelected} label={text} onPress={onPress} style={styles.tab} testID={`tab-${name}`}>
+      {hasIcon ? <Icon name={icon} size={25} color={colors.quiet} /> : null}
+      <Text numberOfLines={1} style={[styles.label, { color }, isSelected && styles.on]}>
+        {text}
+      </Text>
+    </Touch>
   );
 }
 

@@ -17,7 +17,7 @@ export function blockTapsDuringTransition(from: string, to: string): void {
 }
 
 /** Runs when a screen has reached its position. Ignores the end of an earlier transition. */
-export function onTransitionEnd(screen: string): void {
+export function handleTransitionEnd(screen: string): void {
   if (screen === currentTransition?.to) unblockTaps();
 }
 
@@ -26,7 +26,7 @@ export function onTransitionEnd(screen: string): void {
  * for that: if a screen is closed as soon as it was opened, the event comes before the stack reports the new top
  * screen.
  */
-export function onScreenRemoved(screen: string): void {
+export function handleScreenRemoval(screen: string): void {
   if (screen === currentTransition?.from) unblockTaps();
 }
 

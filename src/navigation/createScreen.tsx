@@ -55,6 +55,7 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
     ];
     return () => unsubscribers.forEach(stop => stop());
   }, [stackNavigation]);
+  const isInStack = () => stackNavigation.getState().routes.some(({ key }) => key === route.key);
   const [navigation] = useState<ScreenNavigation<Params>>(() => ({
     key: route.key,
     get params() {
@@ -69,8 +70,7 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
       }),
     setParams(params) {
       // On a slow phone, the user can close a screen before it sets its first parameters.
-      if (stackNavigation.getState().routes.some(({ key }) => key === route.key))
-        stackNavigation.setParams(packParams(params) as never);
+      if (isInStack()) stackNavigation.setParams(packParams(params) as never);
     },
     onGoBack: handler =>
       stackNavigation.addListener('beforeRemove', event => {
@@ -84,7 +84,7 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
         if (isGoingBack && handler(goBack)) event.preventDefault();
       }),
     isFocused: () => stackNavigation.isFocused(),
-    isLeaving: () => isSwipingBack.current || stackNavigation.getState().routes.every(({ key }) => key !== route.key),
+    isLeaving: () => isSwipingBack.current || !isInStack(),
     onFocusChange(listener) {
       // The navigator also reports that the screen is first shown, sometimes after `onOpen`. Ignore that.
       let wasFocused = stackNavigation.isFocused();
