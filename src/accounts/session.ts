@@ -5,7 +5,7 @@ import { pause } from '../platform/timers';
 import type { LoginRecord } from '../shell/AppStart';
 import { alert } from '../shell/alerts';
 import { emit } from '../shell/events';
-import { type BackEndLanguage, globals } from '../shell/globals';
+import { type BackEndLanguage, globals, startAccountCheck } from '../shell/globals';
 import { t } from '../shell/i18n';
 import { resetBrokerConnection } from '../shell/links/mqtt';
 import { type ApiResult, request, isSignInExpired } from '../shell/backEnd/rest';
@@ -117,11 +117,11 @@ export async function saveNewPhone(phone: string): Promise<void> {
   emit('accountChanged', { phone });
   // Reload the device list: it subscribes to notices of new shares, and their topic contains the account.
   emit('refSheBeiFenLei');
-  const { accountChangeCount } = globals;
+  const isSameAccount = startAccountCheck();
   const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {
     const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);
     // If the user has signed out meanwhile, saving the record would sign them in at the next start.
-    if (record && accountChangeCount === globals.accountChangeCount)
+    if (record && isSameAccount())
       await storageArea.save({ key, data: { ...record, phone }, expires: noExpiry }).catch(() => undefined);
   };
   await Promise.all([

@@ -13,7 +13,7 @@ export const globals = {
    * The signed-in account: the dial code, a hyphen, and the phone number or e-mail address, as in "+86-13800138000".
    */
   curUserPhone: '',
-  /** Counts sign-ins and sign-outs. If it changes during a request, the response belongs to another account. */
+  /** Counts sign-ins and sign-outs. Use `startAccountCheck` to find out whether it changes during a request. */
   accountChangeCount: 0,
   /** The current language of the app's texts. */
   curYuYan: 'zh' as Language,
@@ -40,6 +40,15 @@ export const globals = {
   /** The name of that category. */
   dangQainFenZuName: '',
 };
+
+/**
+ * Returns a function that says whether the same account is still signed in. Call that function after a request: if it returns
+ * `false`, the response belongs to another account.
+ */
+export function startAccountCheck(): () => boolean {
+  const countAtStart = globals.accountChangeCount;
+  return () => globals.accountChangeCount === countAtStart;
+}
 
 export type Language = 'zh' | 'en';
 export type BackEndLanguage = 'zh_CN' | 'en_US';

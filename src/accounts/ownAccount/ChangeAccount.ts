@@ -3,7 +3,7 @@
  * account and one sent to the new account.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { globals } from '../../shell/globals';
+import { globals, startAccountCheck } from '../../shell/globals';
 import { t, type TextKey } from '../../shell/i18n';
 import {
   removeWhitespace,
@@ -133,11 +133,10 @@ export class ChangeAccount extends Screen {
       newMsgCode: state.newMsgCode.trim(),
       [newAccountField]: removeWhitespaceAndQuotes(account),
     };
-    const { accountChangeCount } = globals;
+    const isSameAccount = startAccountCheck();
     const saveNewAccount = () => {
       // The user may have signed out before a late response.
-      if (accountChangeCount === globals.accountChangeCount)
-        void saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
+      if (isSameAccount()) void saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
     };
     const answer = await this.requestOrShowError(endpoint, values, { onSuccessAfterClose: saveNewAccount });
     if (!answer) return;

@@ -5,7 +5,7 @@ import { startTimeout } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
 import { errorMessage } from '../../shell/errors';
 import { emit } from '../../shell/events';
-import { globals } from '../../shell/globals';
+import { startAccountCheck } from '../../shell/globals';
 import { joinTexts, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
@@ -19,7 +19,7 @@ const requestTimeout = 10_000;
  * Resolves to whether the back end has saved the id.
  */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
-  const { accountChangeCount } = globals;
+  const isSameAccount = startAccountCheck();
   try {
     await wechat.registerApp(appid, universalLink);
   } catch (error) {
@@ -37,7 +37,7 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
     const newTokens = await getRefreshToken(refreshToken);
     const { openid, unionid } = await getUserInfo(newTokens);
     // The signed-in account may have changed while the user was in WeChat.
-    if (accountChangeCount !== globals.accountChangeCount) return false;
+    if (!isSameAccount()) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
   } catch {
     // Don't log the error: its text may contain the URL, and the URL contains the app's secret.

@@ -2,7 +2,7 @@
 import { Base64, HmacSHA1 } from 'crypto-es';
 
 import { startTimeout } from '../../../platform/timers';
-import { globals } from '../../../shell/globals';
+import { startAccountCheck } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 
@@ -77,8 +77,7 @@ export async function getAllLogPages(
   onPage: (records: LogRecord[]) => unknown,
   shouldContinue: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
-  const { accountChangeCount } = globals;
-  const isSameAccount = () => accountChangeCount === globals.accountChangeCount;
+  const isSameAccount = startAccountCheck();
   const seenPages = new Set<string>();
   for (let pageNumber = 1; shouldContinue() && isSameAccount(); pageNumber++) {
     const page = await getLogPage(query, pageNumber);
