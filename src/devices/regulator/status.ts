@@ -175,9 +175,9 @@ export function parseChannel(channel: unknown): { status: RegulatorStatus; count
       ...parseProgramAndLoop(runningProgram, runningLoop, equalsCode(itemAt(runningProgram, 6), 1)),
     },
     counts: {
-      sequences: parseEntryCount(programCounts, 0),
-      curves: parseEntryCount(programCounts, 1),
-      intervals: parseEntryCount(programCounts, 2),
+      sequences: parseEntryCount(programCounts, AiListType.sequences),
+      curves: parseEntryCount(programCounts, AiListType.scans),
+      intervals: parseEntryCount(programCounts, AiListType.intervals),
       timers: parseEntryCount(timerAndLoopCounts, 0),
       loops: parseEntryCount(timerAndLoopCounts, 1),
     },
