@@ -74,8 +74,8 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     ...parseSettings([]),
     unit: parseStatusUnit(this.params.wenDuParam),
     cityName: '--',
-    beep: parseSwitch(''),
-    lock: parseSwitch(''),
+    beep: undefined as boolean | undefined,
+    lock: undefined as boolean | undefined,
   });
   readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
