@@ -17,8 +17,8 @@ import { createTabBarNavigation } from './createTabBarNavigation';
 
 const Stack = createStackNavigator();
 /**
- * `duration` is in ms. Taps are ignored during the animation. Going back must therefore be short, while a new screen
- * has to load anyway.
+ * `duration` is in ms. Taps are ignored during the animation, so going back must be fast. A new screen has to load
+ * anyway.
  */
 const slideAnimation = (duration: number) =>
   ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;
@@ -59,7 +59,7 @@ export default function Navigation({ getScreenLoader }: { getScreenLoader: GetSc
     const previousKey = topScreenKey.current;
     const currentKey = rootState?.routes[rootState.index]?.key;
     topScreenKey.current = currentKey;
-    // Only this stack has transitions. Tabs change immediately.
+    // Only the outermost stack has transitions. Tabs change immediately.
     if (previousKey && currentKey && previousKey !== currentKey) blockTapsDuringTransition(previousKey, currentKey);
   };
   useEffect(() => unblockTaps, []);

@@ -1,7 +1,6 @@
 /**
- * A request for data that a screen shows, to the back end or the cloud's log. It is repeated until there is a response.
- * A phone with bad reception loses requests, and without retries, the screen would look empty until the user opens it
- * again.
+ * Loads data that a screen shows, and repeats the request until there is a response. Phones with bad reception lose
+ * requests. Without retries, the screen would stay empty until the user opens it again.
  */
 import { startStopwatch } from '../platform/timers';
 
@@ -42,7 +41,8 @@ export class RetriedRequest<Answer extends object> {
     private readonly screen: ScreenLike,
     private readonly request: (mayAlert: boolean) => Promise<Answer | undefined>,
   ) {
-    // After a reconnect, send the request again: the pending one may have been lost with the old connection.
+    // After a reconnect, send the request again, because it may have been lost with the old connection. This isn't
+    // necessary if it was sent just now.
     screen.listen('mqttChongLian', () => {
       if (this.elapsedSinceRequest() > minPause && this.callers.length) void this.send();
     });

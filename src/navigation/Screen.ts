@@ -350,11 +350,12 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
       this.showErrorOrSignIn(endpoint, { ...answer, errorMsg: [message] });
       return;
     }
+    // For these endpoints, `sendRequest` shows an alert itself.
     const hasShownAlert = endpoint.networkErrorAlert || endpoint.alertsIfUnanswered;
     if (!hasShownAlert) this.toast(t('未收到答复'));
   }
 
-  /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */
+  /** Handles a rejected request: shows the message of the back end, or the sign-in screen if the login has expired. */
   showErrorOrSignIn(endpoint: Endpoint, answer: ApiResult): void {
     if (isSignInExpired(endpoint, answer)) this.navigation.navigate('SignedOut');
     else this.toast(answer.errorMsg?.[0]);

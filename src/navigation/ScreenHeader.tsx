@@ -31,7 +31,7 @@ export function HeaderBand({
 }) {
   const { top } = useSafeAreaInsets();
   return (
-    // The fixed height is too small for phones with a deep notch.
+    // `headerHeight` is too small for phones with a deep notch.
     <View
       style={[
         styles.band,
@@ -123,8 +123,7 @@ const styles = StyleSheet.create({
     fontSize: font.small,
     backgroundColor: headerShade,
   },
-  // The negative margin is on the side of the title, to give it more space. The outer side lines up with the cards
-  // below.
+  // The negative margins give the title more space. The outer sides line up with the cards on the page.
   atLeft: { marginRight: -8 },
   atRight: { marginLeft: -8 },
   bold: { fontWeight: '700' },

@@ -1,4 +1,4 @@
-/** Blocks taps while one screen slides over another, because they were meant for what was there before. */
+/** Ignores taps while one screen slides over another, because the user has aimed at the previous one. */
 import { stopIgnoringTaps, ignoreTaps, ignoreSecondTap } from '../widgets/overlay/shield';
 
 /** How long taps are blocked if the end of a transition is never reported, in ms. Much longer than a transition. */
@@ -7,8 +7,8 @@ const maxDuration = 1500;
 let currentTransition: { from: string; to: string } | undefined;
 
 /**
- * Runs when another screen is on top of the stack. Going back can be faster than a double tap, so the second tap is
- * ignored separately.
+ * Runs when the top screen of the stack has changed. The transition can end before the second tap of a double tap, so
+ * that tap is ignored separately.
  */
 export function blockTapsDuringTransition(from: string, to: string): void {
   currentTransition = { from, to };
@@ -16,7 +16,7 @@ export function blockTapsDuringTransition(from: string, to: string): void {
   ignoreSecondTap();
 }
 
-/** Runs when a screen has reached its position. Ignores the end of an earlier transition. */
+/** Runs when a screen has finished sliding in. Ignores the end of an earlier transition. */
 export function handleTransitionEnd(screen: string): void {
   if (screen === currentTransition?.to) unblockTaps();
 }

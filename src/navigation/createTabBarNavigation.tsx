@@ -67,7 +67,7 @@ export function createTabBarNavigation(getScreenLoader: GetScreenLoader) {
   };
 }
 
-/** Route parameters that the manual's screen sets. The header's back arrow opens the previous web page. */
+/** Route parameters that the screen with the product manuals sets. Its back arrow opens the previous web page. */
 interface GuideParams {
   showBack?: boolean;
   navigateCaoZuoPress?: () => void;

@@ -3,7 +3,7 @@ import { type ComponentType, createElement, type ReactNode } from 'react';
 
 /** Imports a module whose default export is the component. */
 export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
-/** The component of a screen. `params` only tells the type check the route's parameters, and is never set. */
+/** The component of a screen. `params` is never set: it only has the type of the route's parameters. */
 export type ScreenComponent<Params, Props = object> = ((props: Props) => ReactNode) & { readonly params?: Params };
 
 const loadedComponents = new Map<unknown, unknown>();

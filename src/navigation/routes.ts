@@ -13,7 +13,7 @@ interface Route {
   headerTitle?: TextKey;
 }
 
-/** Users with a Chinese phone number can change it. All others have an e-mail address to change. */
+/** Users with a Chinese phone number change that number here, and all others their e-mail address. */
 const changeAccountTitle = (): TextKey => (globals.curUserPhone.startsWith('+86-') ? 'WODE更换手机号' : 'WODE更换邮箱');
 
 export const routes = {
@@ -147,17 +147,17 @@ export const routes = {
   SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'routeTitle', headerTitle: 'DIANYUANAI序列控制' },
   /** The sequences of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI序列控制' },
-  /** The editor for such a sequence. */
+  /** The editor for the sequences of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'routeTitle', headerTitle: 'DIANYUANAI序列编辑' },
-  /** The actions of such a sequence. */
+  /** The actions in a sequence of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'routeTitle', headerTitle: 'DIANYUANAI序列动作' },
   /** The voltage and current scans of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI电压电流扫描' },
-  /** The editor for such a scan. */
+  /** The editor for the voltage and current scans of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'routeTitle', headerTitle: 'DIANYUANAI扫描编辑' },
   /** The intervals of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI区间工作' },
-  /** The editor for such an interval. */
+  /** The editor for the intervals of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'routeTitle', headerTitle: 'DIANYUANAI区间编辑' },
   /** A power supply. */
   SheBeiCaoZuoIndexDianYuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
@@ -297,25 +297,25 @@ export const routes = {
   SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'routeTitle', headerTitle: 'WENDUAI序列温控' },
   /** The sequences of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI序列温控' },
-  /** The editor for such a sequence. */
+  /** The editor for the sequences of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'routeTitle', headerTitle: 'DIANYUANAI序列编辑' },
-  /** The actions of such a sequence. */
+  /** The actions in a sequence of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'routeTitle', headerTitle: 'WENDUAI序列温控' },
   /** The temperature curves of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI曲线温控' },
-  /** The editor for such a curve. */
+  /** The editor for the temperature curves of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'routeTitle', headerTitle: 'WENDUAI曲线温控' },
   /** The intervals of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI区间温控' },
-  /** The editor for such an interval. */
+  /** The editor for the intervals of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'routeTitle', headerTitle: 'WENDUAI区间温控' },
   /** The timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'order', headerTitle: 'SHEBEICAOZUO定时器' },
-  /** The editor for such a timer. */
+  /** The editor for the timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'routeTitle', headerTitle: 'SHEBEICAOZUO定时器' },
   /** The loop timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'order', headerTitle: 'WENDUAI循环定时器' },
-  /** The editor for such a loop timer. */
+  /** The editor for the loop timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'routeTitle', headerTitle: 'WENDUAI循环定时器' },
   /** The slaves of a master. */
   SheBeiCaoZuoIndexQunKongScreen: { table: 'WeSheBeiRouters', title: '从机列表', header: 'groupSettings' },
@@ -364,7 +364,7 @@ const routesByName: Record<string, Route> = routes;
 
 /** The routes that open above the tab bar. */
 type StackRoute = { [Name in RouteName]: (typeof routes)[Name]['header'] extends 'notInStack' ? never : Name }[RouteName];
-/** All routes that can be shown: these, and the first screens of the tabs. */
+/** All routes that can be shown: those that open above the tab bar, and the first screens of the tabs. */
 export type ShownRoute = StackRoute | 'NoticeIndexScreen' | 'ChanPinWenDangScreen' | 'WoDeIndexScreen';
 
 /** Whether `navigate` can open the route. Device records can contain names for which it can't. */
