@@ -195,6 +195,17 @@ test('a command for one slave that is lost after the user has chosen another one
   expect([panel.highlightedButtons(), panel.getBoxText('V-SET')]).toEqual([[], '--.--V']);
 });
 
+test('a voltage for all slaves disappears if its command is lost, even if the panel was opened again meanwhile', () => {
+  const panel = openPanel(slaveRow(1), slaveRow(2));
+  let rollBack: (() => void) | undefined;
+  vi.mocked(mqttClient.publish).mockImplementationOnce(() => Boolean((rollBack = getRollbackOfCurrentCommand())));
+  panel.enterNumber('V-SET', '14');
+  panel.batch.openPanel();
+  expect(panel.getBoxText('V-SET')).toBe('14.00V');
+  rollBack!();
+  expect(panel.getBoxText('V-SET')).toBe('--.--V');
+});
+
 test('shows a sent value only until the master reports another one, except for lists that may be older than the command', async () => {
   const [slave1, slave2] = [
     slaveRow(1, { 7: 1, 16: 1400, 17: 2000 }),

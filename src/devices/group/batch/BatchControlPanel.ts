@@ -82,12 +82,13 @@ export class BatchControlPanel {
 
   /** Chooses all slaves, and resets all controls except for the voltage and the current that were sent to all slaves. */
   openPanel(): void {
-    // This clears the numbers that were sent to a single slave.
+    // If a single slave was chosen, this clears all numbers that were sent to it.
     this.choice.selectDev();
-    // The master's list shows whether these two are still true. It doesn't contain the other numbers.
-    const { setV, setI } = this.state.afterUpdateValues;
-    Object.assign(this.state, createInitialState(), { visible: true });
-    Object.assign(this.state.afterUpdateValues, { setV, setI });
+    const { afterUpdateValues } = this.state;
+    // The master's list shows whether the voltage and the current are still true. It doesn't contain the other numbers.
+    for (const key of Object.keys(afterUpdateValues)) if (!(key in reportedNumbers)) afterUpdateValues[key] = undefined;
+    // Keep the object, so that a number still disappears if its command is lost.
+    Object.assign(this.state, createInitialState(), { visible: true, afterUpdateValues });
   }
 
   /**
