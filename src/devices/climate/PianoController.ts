@@ -2,10 +2,12 @@
  * The screen of the climate controller for pianos, with a heater and a dehumidifier. The device reports all values in
  * one array, and temperatures in the unit that the user has chosen.
  */
+import { startStopwatch } from '../../platform/timers';
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
 import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
+import { reactionTime } from '../../widgets/overlay/shield';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { decimalTextFilter } from '../kit/entry/numberText';
@@ -115,7 +117,11 @@ export class PianoController extends ClimateController {
     },
   });
 
+  /** Returns the time since the first report, in ms. Returns 0 until then. */
+  private timeSinceFirstReport = () => 0;
+
   private applyStatus(status: unknown[]) {
+    if (this.state.jiTing === undefined) this.timeSinceFirstReport = startStopwatch();
     const unit = status[pianoPositions.unit];
     applyReport(this.state, {
       isZiDong: status[pianoPositions.mode] === 'A',
@@ -164,10 +170,14 @@ export class PianoController extends ClimateController {
     this.commonSingleMessage(pianoChannels[index].offsetMethod, offset);
   }
 
-  /** Before the first report, a tap always stops the device, which is safe even if it has already stopped. */
+  /**
+   * Stops the device, or lets it run again. Until the user has had time to see which of the two applies, a tap always stops
+   * the device, which is safe even if it has already stopped.
+   */
   override toggleEmergencyStop() {
     const { state } = this;
-    if (state.jiTing !== undefined)
+    const isStateSeen = this.timeSinceFirstReport() >= reactionTime;
+    if (isStateSeen)
       return toggleOptimistically(this, state, 'jiTing', newValue => this.commonSingleMessage('stop', newValue));
     this.commonSingleMessage('stop', 1);
     this.busy.keepUntil(() => state.jiTing === true);

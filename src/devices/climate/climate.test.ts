@@ -13,6 +13,7 @@ import {
   discardBrokerCalls,
 } from '../../testing/mocks';
 import { advanceTime, flushPromises } from '../../testing/time';
+import { reactionTime } from '../../widgets/overlay/shield';
 import type { Bound, Channel } from './Channel';
 import type { ClimateController } from './ClimateController';
 import { PianoController as Piano } from './PianoController';
@@ -392,6 +393,8 @@ describe('the piano', () => {
     const screen = openDeviceScreen(Piano, record);
     broker.deliver('returnisonlineM1', '{isOnLine:true}');
     if (changes) report(changes);
+    // Give the user time to see the status.
+    vi.advanceTimersByTime(reactionTime);
     discardBrokerCalls();
     return screen;
   }
@@ -502,6 +505,9 @@ describe('the piano', () => {
     expect(isOverlayShown(screen)).toBe(true);
     report({ 15: 1 });
     expect(isOverlayShown(screen)).toBe(false);
+    // The user hasn't seen yet that the device has stopped.
+    screen.toggleEmergencyStop();
+    expect(takeCommands()).toEqual([command('stop', '1')]);
   });
 
   test('during an alarm, a relay can only be switched off', () => {
