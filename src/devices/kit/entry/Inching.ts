@@ -15,15 +15,15 @@ interface HoldTime {
 }
 
 /**
- * If only the minutes or only the seconds are empty, they count as 0. Returns `NaN` if that leaves no time, or for decimals,
- * which the devices can't store.
+ * An empty field counts as 0. Returns `NaN` if the hold time is missing, or has decimals, which the devices can't store.
  */
 function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
   const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
   if (!Number.isInteger(minutes) || !Number.isInteger(seconds)) return NaN;
-  const total = minutes * 60 + seconds;
-  const isIncomplete = !baoChiShiJianFen || !baoChiShiJian;
-  return isIncomplete && total === 0 ? NaN : total;
+  const totalSeconds = minutes * 60 + seconds;
+  // Thermostats accept a hold time of 0, but the user must have typed both zeros.
+  const hasEmptyField = !baoChiShiJianFen || !baoChiShiJian;
+  return totalSeconds === 0 && hasEmptyField ? NaN : totalSeconds;
 }
 
 export class Inching {
