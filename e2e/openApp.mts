@@ -232,6 +232,8 @@ export async function openApp({
     page,
     errors,
     shownMessages,
+    /** Opens a device by a click on its tile in the device list. The category of the device must be selected. */
+    openTile: (mac: string) => page.getByTestId(`tile-${mac}`).click(tileCorner),
     /** Opens a screen directly, without the taps that lead to it. */
     openRoute: async (route: RouteName, params: object) =>
       (await getNavigation(page)).evaluate(

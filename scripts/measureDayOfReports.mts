@@ -26,10 +26,10 @@ const [roundCount, reportCount] = [9, 20];
 
 async function openDevice(screen: ReportingScreen) {
   const { mac, reading } = screen;
-  const { page, changeDevice, changePhone } = await openApp();
+  const { page, changeDevice, changePhone, openTile } = await openApp();
   await changePhone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await openTile(mac);
   await page
     .getByTestId(reading)
     .getByText(/\d\.\d/)

@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 
 import { phoneKinds } from '../../src/testing/leaveApp.ts';
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithBackgroundSimulation } from '../openAppWithBackgroundSimulation.mts';
 import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
 import { closeLostCommandAlert, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
@@ -20,7 +20,7 @@ const night = 480 * minutes;
 
 async function openDevice(mac: string) {
   const app = await openAppWithBackgroundSimulation();
-  await app.page.getByTestId(`tile-${mac}`).click(tileCorner);
+  await app.openTile(mac);
   return app;
 }
 
@@ -106,7 +106,7 @@ test.concurrent('a visible app without the focus notices that its connection han
   const app = await openAppWithBadConnection();
   const { page } = app;
   const relay = page.getByTestId('relay');
-  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await app.openTile(lamp);
   await waitUntilOn(relay);
   await page.evaluate(() => {
     document.hasFocus = () => false;

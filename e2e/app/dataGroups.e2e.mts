@@ -1,7 +1,6 @@
 /** A browser test of the screens that edit the data groups of power supplies. */
 import { expect, test } from 'vitest';
 
-import { tileCorner } from '../openApp.mts';
 import { openAppWithInput, waitForTextIn, waitUntilOn } from '../openAppWithInput.mts';
 
 test.concurrent.each([
@@ -15,7 +14,7 @@ test.concurrent.each([
     const { page } = app;
     await page.getByRole('tab', { name: 'Workshop' }).click();
     const { mac } = (await app.getDevices()).find(({ record }) => record.nickName === name)!;
-    await page.getByTestId(`tile-${mac}`).click(tileCorner);
+    await app.openTile(mac);
     await app.tap(tab);
     const editor = page.getByTestId('data-group');
     const chooseGroup = (group: string) => page.getByRole('radio', { name: group }).click();

@@ -5,7 +5,7 @@ import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithInput, waitForTextIn } from '../openAppWithInput.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
@@ -25,7 +25,7 @@ async function openThermostatSettings(app: AppWithInput) {
 async function openDeviceSettings(app: AppWithInput, category: string, macEnd: string) {
   const { page } = app;
   await page.getByRole('tab', { name: category }).click();
-  await page.getByTestId(`tile-A4:C1:38:00:${macEnd}`).click(tileCorner);
+  await app.openTile(`A4:C1:38:00:${macEnd}`);
   await getVisibleElement(app, 'back').waitFor();
   // Some screens open their settings only after the device has reported, so this may have to click several times. If
   // the settings open late, they cover the button, and the click fails.

@@ -2,7 +2,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithInput, waitForSwitch, waitForTextIn } from '../openAppWithInput.mts';
 
 const waitForCount = (locator: Locator, count: number) =>
@@ -32,7 +32,7 @@ async function openCategory(category: string, macEnd: string) {
     confirmAlert,
     leaveScreen,
     saveProgram,
-    openDevice: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
+    openDevice: () => app.openTile(mac),
     async addAction(row: number, ...values: string[]) {
       await tap('+ Add Action');
       const fields = page

@@ -66,7 +66,7 @@ test.concurrent('after a tap on "Confirm" or on a list entry closes a dialog, a 
   const { page } = app;
   await app.changePhone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await app.openTile(master);
   await page.getByTestId('slave-1').waitFor();
   await app.tap('Batch Ctrl');
   const getClearCommands = async () =>
@@ -99,7 +99,7 @@ test.concurrent.each(['finger', 'mouse'] as const)(
   async pointer => {
     const app = await openAppWithInput();
     const { page } = app;
-    await page.getByTestId(`tile-${frostGuard}`).click(tileCorner);
+    await app.openTile(frostGuard);
     const keypad = page.getByTestId('keypad-value');
     const setPoint = page.getByTestId('setPoint');
     await setPoint.click();
@@ -153,7 +153,7 @@ test.concurrent('a vertical swipe that starts on a slider scrolls the screen and
   for (const [category, mac, id, command] of sliders) {
     await page.setViewportSize({ width: 390, height: 3200 });
     await page.getByText(category, { exact: true }).click();
-    await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
+    await app.openTile(`A4:C1:38:00:${mac}`);
     const slider = page.getByTestId(id);
     await slider.waitFor();
     await page.setViewportSize({ width: 390, height: 420 });
@@ -185,7 +185,7 @@ test.concurrent('a vertical swipe that starts on a slider scrolls the screen and
 test.concurrent('a double tap on "upgrade" starts only one upgrade of a heating pad', async () => {
   const app = await openAppWithInput();
   const { page } = app;
-  await page.getByTestId(`tile-${heatingPad}`).click(tileCorner);
+  await app.openTile(heatingPad);
   await app.tapTwice(page.getByTestId('upgrade'));
   const getUpgradeCommands = async () =>
     (await app.getPublishedTexts(`ServerProducerToClient${heatingPad}`)).filter(text => /upload/.test(text));
@@ -209,7 +209,7 @@ test.concurrent('when a number field refuses a key, the other keys do not form a
     ['00:10', app.field('Addr'), '30055', 'slaveadd', '30'],
   ] as const;
   for (const [mac, field, keys, method, number] of fields) {
-    await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
+    await app.openTile(`A4:C1:38:00:${mac}`);
     await app.typeInto(field, keys);
     if (keys === '30055') {
       await page.waitForTimeout(3100);
@@ -226,7 +226,7 @@ test.concurrent('a typed number replaces the old one, also when the field is edi
   const app = await openAppWithInput({ height: 1300 });
   const { page } = app;
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  await app.openTile(motor);
   for (const keys of ['', '30']) {
     await app.typeInto(app.field('Addr'), keys);
     await page.keyboard.press('Enter');
@@ -243,7 +243,7 @@ test.concurrent('a typed number replaces the old one, also when the field is edi
 test.concurrent('a second tap on "Save" while the back end is slow does not create a second timer', async () => {
   const app = await openAppWithInput();
   const { page } = app;
-  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await app.openTile(lamp);
   await app.tap('Timer 1');
   await app.tap('Add');
   await page.getByRole('radio', { name: 'Off', exact: true }).click();
@@ -296,7 +296,7 @@ test.concurrent.each(['finger', 'mouse'] as const)(
   async pointer => {
     const app = await openAppWithInput({ height: 1300 });
     const { page } = app;
-    await page.getByTestId(`tile-${pianoController}`).click(tileCorner);
+    await app.openTile(pianoController);
     // Waits for the first report, because the screen is drawn again when it arrives.
     await waitFor(async () => expect(await app.field('Start Humi').inputValue()).toMatch(/\d/));
     for (const [field, number] of [
@@ -324,7 +324,7 @@ test.concurrent('key presses affect only the topmost dialog', async () => {
   const dialog = page.getByRole('dialog');
   await app.changePhone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await app.openTile(master);
   await page.getByTestId('slave-1').waitFor();
   await app.tap('Batch Ctrl');
   await page.getByTestId('setV').click();
@@ -335,7 +335,7 @@ test.concurrent('key presses affect only the topmost dialog', async () => {
   await page.getByTestId('sheet-close').click();
   await app.goBack();
 
-  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  await app.openTile(motor);
   await page.getByTestId('edit-freqLowerLimit').click();
   await dialog.getByRole('textbox').fill('999');
   await page.getByRole('radio', { name: 'Khz' }).click();
@@ -356,7 +356,7 @@ test.concurrent('key presses affect only the topmost dialog', async () => {
 test.concurrent('touches show no focus frame around buttons, and a swipe to the right does not close the screen', async () => {
   const app = await openAppWithInput();
   const { page } = app;
-  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await app.openTile(lamp);
   await page.getByTestId('relay').waitFor();
   const tap = async (target: Locator) => app.tapAt([await app.getTapPoint(target)]);
   const dialog = page.getByRole('dialog');

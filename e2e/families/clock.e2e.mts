@@ -17,7 +17,7 @@ async function openAppAsOwner(options: AppOptions = {}) {
   const fetchFromSandbox = async <T,>(path: string) => (await (await fetch(`${url}/sandbox/${path}`)).json()) as T;
   return {
     ...app,
-    async openTile(mac: string) {
+    async openDevice(mac: string) {
       const { category } = (await app.getDevices()).find(device => device.mac === mac)!;
       if (options.account !== 'second') await page.getByRole('tab', { name: category, exact: true }).click();
       const tile = page.getByTestId(`tile-${mac}`);
@@ -55,7 +55,7 @@ type Owner = Awaited<ReturnType<typeof openAppAsOwner>>;
 test.concurrent('the city, the time zone, the night light and the settings of a clock can be changed', async () => {
   const { page, tap, goBack, waitForText, getCommandParams, ...app } = await openAppAsOwner();
   const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
-  await app.openTile(bedsideClock);
+  await app.openDevice(bedsideClock);
   await waitForTextIn(page.getByTestId('weather-today'), 'aqi:');
   expect((await weatherQuery).headers()['content-type']).toBe('application/json');
   expect(await page.getByTestId('indoor-temp').innerText()).toMatch(/^\d+\.\d℃/);
@@ -157,7 +157,7 @@ test.concurrent.for([
       await isForecastAllowed;
       await route.fulfill({ response, body });
     });
-    await app.openTile(bedsideClock);
+    await app.openDevice(bedsideClock);
     await waitForTextIn(page.getByTestId('indoor-temp'), '℃');
     const getTop = async () => (await page.getByTestId('brightness').boundingBox())!.y;
     const top = await getTop();
@@ -169,7 +169,7 @@ test.concurrent.for([
 
 test.concurrent('an alarm can be edited, and a focus period can be paused, continued and ended', async () => {
   const { page, tap, goBack, waitForText, getCommandParams, ...app } = await openAppAsOwner();
-  await app.openTile(bedsideClock);
+  await app.openDevice(bedsideClock);
   await tap('Alarm');
   await page.getByText('13:30').click();
   await page.getByRole('slider', { name: 'Hour' }).getByText('14', { exact: true }).click();
@@ -288,7 +288,7 @@ async function readDisplayedColors({ page }: Owner) {
 test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with and without the LAN', async () => {
   const owner = await openAppAsOwner();
   const { page, tap, goBack, waitForText, readDeviceFile, getCommandParams } = owner;
-  await owner.openTile(bedsideClock);
+  await owner.openDevice(bedsideClock);
   await tap('Topic');
   await tap('Add 4');
   await pickTestPhoto(owner);
@@ -347,7 +347,7 @@ test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with 
 
 test.concurrent('a slot of a clock that stores JPEG files shows the new photo after an upload', async () => {
   const owner = await openAppAsOwner();
-  await owner.openTile(photoClock);
+  await owner.openDevice(photoClock);
   await owner.tap('Topic');
   const openSlot = async () => {
     await tapPhotoButton(owner, 1, 'Replace photo', owner.page.getByTestId('slot-photo'));
@@ -372,7 +372,7 @@ test.concurrent('a slot of a clock that stores JPEG files shows the new photo af
 
 test.concurrent("the screen of a power supply's clock display has no indoor climate and no night light", async () => {
   const { page, tap, ...app } = await openAppAsOwner();
-  await app.openTile(supplyWithClock);
+  await app.openDevice(supplyWithClock);
   await tap('Weather');
   await waitForTextIn(page.getByTestId('weather-today'), 'aqi:');
   expect(await page.getByText(/Indoor|Night light/).count()).toBe(0);
@@ -405,13 +405,13 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   const waitForMessages = ({ page }: Owner, ...texts: string[]) =>
     waitFor(async () => expect((await page.getByTestId('received').allInnerTexts()).toReversed()).toEqual(texts));
 
-  await anna.openTile(bedsideClock);
+  await anna.openDevice(bedsideClock);
   await anna.tap('Interact');
   await anna.fill('Please enter account', '13800138001');
   await anna.saveScreenshot('clock-apply');
   await anna.tap('YES');
   await anna.waitForText(/^Already transferred to this account: \+86-13800138001/);
-  await ben.openTile(friendsClock);
+  await ben.openDevice(friendsClock);
   await ben.tap('Interact');
   await ben.waitForText(/Please operate on the device$/);
   await ben.changeDevice(friendsClock, { pairing: 'accept' });
@@ -447,7 +447,7 @@ test.concurrent('two owners can pair their clocks, chat before and after a recon
   await anna.saveScreenshot('clock-chat');
 
   await anna.page.reload();
-  await anna.openTile(bedsideClock);
+  await anna.openDevice(bedsideClock);
   await anna.tap('Interact');
   await anna.tap('Quick replies');
   await waitFor(async () => expect(await anna.field('Quick replies 3').inputValue()).toBe('On my way'));

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
 import { openAppWithInput, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
 
@@ -21,7 +21,7 @@ async function openMaster(phoneState: object) {
   const { page } = app;
   await app.changePhone(phoneState);
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click(tileCorner);
+  await app.openTile(mac);
   const getSlaveCard = (id: number) => page.getByTestId(`slave-${id}`);
   await getSlaveCard(12).waitFor();
   const getBrokerCommands = async (method: string) =>

@@ -1,7 +1,7 @@
 /** Browser tests for PWM generators with one and two channels, over the broker, Bluetooth and the LAN. */
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithBadConnection } from '../openAppWithBadConnection.mts';
 import { drag, waitForSwitch, waitForTextIn, waitUntilOn } from '../openAppWithInput.mts';
 
@@ -19,7 +19,7 @@ async function openWorkshopCategory(macEnd: '17' | '18') {
     mac,
     getElement,
     getBrokerCommands,
-    openGenerator: () => getElement(`tile-${mac}`).click(tileCorner),
+    openGenerator: () => app.openTile(mac),
     async enterNumber(id: string, ...keys: string[]) {
       await getElement(id).click();
       await app.enterOnKeypad(keys);

@@ -1,7 +1,7 @@
 /** Browser tests for relays, offline controllers and PC power-on sticks. */
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import {
   closeLostCommandAlert,
   openAppWithInput,
@@ -75,7 +75,7 @@ test.concurrent('a relay can be switched, renamed and deleted, and no lost comma
 
   // The header shows the new name when the screen opens again. Even with a long name, the delete button stays visible.
   await page.keyboard.press('Escape');
-  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await app.openTile(lamp);
   await page.getByRole('heading', { name: longName }).waitFor();
   await page.getByRole('button', { name: 'Delete' }).click();
   await saveScreenshot('relay-delete');

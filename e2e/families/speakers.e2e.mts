@@ -18,7 +18,7 @@ async function openDeviceList() {
     closeSheet: () => page.getByTestId('sheet-close').click(),
     waitUntilDisconnected: () => waitFor(async () => expect(await app.getPhoneUsage()).toMatchObject({ links: [] })),
     async openSpeakerSearch() {
-      await page.getByTestId(`tile-${timeClock}`).click(tileCorner);
+      await app.openTile(timeClock);
       await app.tap('Bluetooth');
     },
     async chooseSpeaker(name: string) {

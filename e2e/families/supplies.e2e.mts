@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
 
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import { openAppWithInput, waitForTextIn } from '../openAppWithInput.mts';
 
 const buildMac = (macEnd: string) => `A4:C1:38:00:${macEnd}`;
@@ -23,7 +23,7 @@ async function openWorkshopCategory(macEnd: string) {
     mac,
     getElement,
     enterNumber,
-    openSupply: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
+    openSupply: () => app.openTile(mac),
     /** Returns the commands with this method that were sent to the supply over the broker. */
     getBrokerCommands: async (method: string) =>
       (await app.getPublishedTexts(`APPWT${mac}`)).filter(text => text.includes(method)),
@@ -252,7 +252,7 @@ test.concurrent('two phones can show and control different slaves of the same ma
     const { page } = app;
     const getElement = (id: string) => page.getByTestId('supply').getByTestId(id);
     await page.getByRole('tab', { name: 'Workshop' }).click();
-    await page.getByTestId(`tile-${mac}`).click(tileCorner);
+    await app.openTile(mac);
     await app.tap(`Details Slave ${name}`);
     await waitForTextIn(getElement('V-SET'), expectedVoltage);
     return getElement;

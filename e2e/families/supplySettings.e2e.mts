@@ -5,7 +5,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { colors } from '../../src/widgets/theme.ts';
-import { tileCorner, waitFor } from '../openApp.mts';
+import { waitFor } from '../openApp.mts';
 import {
   drag,
   openAppWithInput,
@@ -33,7 +33,7 @@ async function openDevice(macEnd: string) {
     };
   };
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click(tileCorner);
+  await app.openTile(mac);
   return {
     ...app,
     mac,

@@ -4,7 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { closeApps, openApp, tileCorner } from '../../e2e/openApp.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
@@ -12,9 +12,9 @@ const mac = 'A4:C1:38:00:00:17';
 const [reportCount, moveCount] = [40, 200];
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, changeDevice } = await openApp();
+  const { page, changeDevice, openTile } = await openApp();
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click(tileCorner);
+  await openTile(mac);
   const slider = page.getByTestId('CH1-FREQ-slider');
   await slider.hover({ position: { x: 1, y: 20 } });
   await changeDevice(mac, { silent: true });

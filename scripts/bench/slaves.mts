@@ -2,18 +2,18 @@
  * Measures the list of a master's 247 slaves in a browser, while the master sends it every second: without user input,
  * while it is scrolled, and while it is searched.
  */
-import { closeApps, openApp, tileCorner } from '../../e2e/openApp.mts';
+import { closeApps, openApp } from '../../e2e/openApp.mts';
 import { measureLongestTask } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:F5:A1';
 
 export default async function bench(): Promise<Measurement[]> {
-  const { page, changeDevice, changePhone } = await openApp();
+  const { page, changeDevice, changePhone, openTile } = await openApp();
   await changePhone({ scan: [] });
   await changeDevice(mac, { slaves: 247 });
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click(tileCorner);
+  await openTile(mac);
   await page.getByTestId('count-all').getByText('247').waitFor();
   // Disconnect the master from the broker, so that the app gets the list over the LAN.
   await page.waitForTimeout(2000);
