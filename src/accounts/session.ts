@@ -10,7 +10,7 @@ import { t } from '../shell/i18n';
 import { resetBrokerConnection } from '../shell/links/mqtt';
 import { type ApiResult, request, isSignInExpired } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
-import { noExpiry, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
+import { noExpiry, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB, loadValue } from '../shell/storage';
 import { type Account, splitAccount, joinAccount, mobileDialCode } from './account';
 import { endpoints } from './endpoints';
 
@@ -132,10 +132,7 @@ export async function saveNewPhone(phone: string): Promise<void> {
 
 /** Whether the last user who signed in on this phone was the visitor. */
 export async function isVisitorSignedIn(): Promise<boolean> {
-  const key = 'lastLoginUser';
-  const record = await userLoginStorageDB.load<LoginRecord | null>({ key }).catch((error: Error) => {
-    if (error.name === 'ExpiredError') void userLoginStorageDB.remove({ key });
-  });
+  const { value: record } = await loadValue<LoginRecord | null>(userLoginStorageDB, 'lastLoginUser');
   return isVisitorAccount(record?.phone ?? '');
 }
 

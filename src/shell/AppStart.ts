@@ -22,7 +22,7 @@ import { mqttInit } from './links/mqtt';
 import { type Endpoint, request, type Value } from './backEnd/rest';
 import { asText } from './backEnd/records';
 import { settings } from './settings';
-import { storage, userLangStorageDB } from './storage';
+import { loadValue, storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
 
 /** The stored login. */
@@ -90,10 +90,7 @@ export const phoneLanguage = (tags: readonly string[]): Language => (tags.join('
 
 /** Resolves to `null` if there is no stored login, or one without a valid token. */
 async function loadLoginRecord(): Promise<LoginRecord | null> {
-  const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch((error: Error) => {
-    if (error.name === 'ExpiredError') void storage.remove({ key: 'submitLogin' });
-    return null;
-  });
+  const { value: record } = await loadValue<LoginRecord | null>(storage, 'submitLogin');
   const token = record?.loginToken;
   return token && token !== 'undefined' ? record : null;
 }
@@ -191,12 +188,8 @@ export class AppStart {
 
   /** Uses the language that the user has chosen on the sign-in screen, if any. */
   private async getUserLang(): Promise<void> {
-    try {
-      const stored = await userLangStorageDB.load<Language | ''>({ key: 'userLang' });
-      if (stored) setLanguage(stored);
-    } catch (error) {
-      if ((error as Error).name === 'ExpiredError') void userLangStorageDB.remove({ key: 'userLang' });
-    }
+    const { value: language } = await loadValue<Language | ''>(userLangStorageDB, 'userLang');
+    if (language) setLanguage(language);
   }
 
   /**

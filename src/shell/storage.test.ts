@@ -1,7 +1,15 @@
 import { expect, test, vi } from 'vitest';
 
 import { keyValue } from '../platform/storage/keyValue';
-import { citySearchStorage, noExpiry, storage, tempLogStorage, userLangStorageDB, userLoginStorageDB } from './storage';
+import {
+  citySearchStorage,
+  loadValue,
+  noExpiry,
+  storage,
+  tempLogStorage,
+  userLangStorageDB,
+  userLoginStorageDB,
+} from './storage';
 
 const day = 86_400_000;
 
@@ -21,6 +29,11 @@ test('distinguishes expired from missing entries, and loads an entry from any ar
   expect(await tempLogStorage.load({ key: 'log' })).toBe(1);
   vi.setSystemTime(Date.now() + 400 * day);
   await expect(tempLogStorage.load({ key: 'log' })).rejects.toMatchObject({ name: 'ExpiredError' });
+  // `loadValue` removes an expired entry.
+  expect([await loadValue(tempLogStorage, 'log'), await loadValue(tempLogStorage, 'log')]).toEqual([
+    { isExpired: true },
+    { isExpired: false },
+  ]);
   expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('en');
 
   await userLangStorageDB.remove({ key: 'list' });

@@ -146,17 +146,19 @@ export const tempLogStorage = new StorageArea(false);
 export const wenDuData01Storage = new StorageArea();
 
 /**
- * Returns `{ value }`, or `{}` if the entry is missing or can't be read. If the entry has expired, removes it and
- * returns `undefined`.
+ * Loads an entry, and removes it if it has expired. `value` is `undefined` if the entry has expired, is missing or can't be
+ * read.
  */
-export async function loadValue(area: StorageArea, key: string): Promise<{ value?: unknown } | undefined> {
+export async function loadValue<T = unknown>(
+  area: StorageArea,
+  key: string,
+): Promise<{ value?: T; isExpired?: boolean }> {
   try {
-    return { value: await area.load({ key }) };
+    return { value: await area.load<T>({ key }) };
   } catch (error) {
-    const { name } = error as Error;
-    if (name !== 'ExpiredError') return {};
-    await area.remove({ key }).catch(() => undefined);
-    return undefined;
+    const isExpired = (error as Error).name === 'ExpiredError';
+    if (isExpired) void area.remove({ key });
+    return { isExpired };
   }
 }
 

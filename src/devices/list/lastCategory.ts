@@ -3,9 +3,9 @@ import { noExpiry, loadValue, userXuanZhongFenLeiStorageDB } from '../../shell/s
 
 /** Resolves to an empty text if no category is stored, and to `undefined` if the stored one has expired. */
 export async function loadLastCategoryId(): Promise<string | undefined> {
-  const last = await loadValue(userXuanZhongFenLeiStorageDB, 'localClassifyId');
-  if (!last) return undefined;
-  return typeof last.value === 'string' ? last.value : '';
+  const { value: id, isExpired } = await loadValue(userXuanZhongFenLeiStorageDB, 'localClassifyId');
+  if (isExpired) return undefined;
+  return typeof id === 'string' ? id : '';
 }
 
 export const saveLastCategoryId = (id: string): Promise<void> =>

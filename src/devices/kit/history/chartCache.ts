@@ -1,5 +1,5 @@
 /** The cache of `StorageChartHistory`: one list of samples for each device, oldest first. */
-import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
+import { loadValue, noExpiry, wenDuData01Storage } from '../../../shell/storage';
 import type { ChartColourPiece } from '../../../widgets/charts/series';
 import { parseNumber } from '../readings/parseNumber';
 import { equalsCode } from '../readings/readings';
@@ -85,20 +85,14 @@ export interface ChartCache {
 
 /** Returns an empty cache if it can't be read. */
 export async function getLocalData(businessId: string): Promise<ChartCache> {
-  const key = storageKey(businessId);
-  try {
-    const stored = await wenDuData01Storage.load({ key });
-    const storedEntries = Array.isArray(stored) ? stored.filter(isStoredEntry) : [];
-    const entries = storedEntries
-      .map(entry => ({ ...entry, timeStemp: entry.timeStemp ?? parseLogTime(entry.time) }))
-      .filter(({ timeStemp }) => Number.isFinite(timeStemp))
-      .map(entry => ({ ...entry, time: formatLogTime(entry.timeStemp) }));
-    const hasExactTimes = storedEntries.every(({ timeStemp }) => timeStemp !== undefined);
-    return { entries, loadedUntil: hasExactTimes ? entries.at(-1)?.timeStemp : undefined };
-  } catch (error) {
-    if (error instanceof Error && error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
-    return { entries: [] };
-  }
+  const { value: stored } = await loadValue(wenDuData01Storage, storageKey(businessId));
+  const storedEntries = Array.isArray(stored) ? stored.filter(isStoredEntry) : [];
+  const entries = storedEntries
+    .map(entry => ({ ...entry, timeStemp: entry.timeStemp ?? parseLogTime(entry.time) }))
+    .filter(({ timeStemp }) => Number.isFinite(timeStemp))
+    .map(entry => ({ ...entry, time: formatLogTime(entry.timeStemp) }));
+  const hasExactTimes = storedEntries.every(({ timeStemp }) => timeStemp !== undefined);
+  return { entries, loadedUntil: hasExactTimes ? entries.at(-1)?.timeStemp : undefined };
 }
 
 /** Adds new entries, and removes the cached ones that they replace. */

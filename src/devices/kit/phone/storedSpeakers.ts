@@ -34,9 +34,10 @@ const toDeviceRecord = (speaker: SpeakerRecord): DeviceRecord => ({
   productClassifyBusinessId: '',
 });
 
+/** Resolves to `undefined` if the list has expired. */
 export async function loadStoredSpeakers(): Promise<DeviceRecord[] | undefined> {
-  const stored = await loadValue(userBlueDevicesStorageDB, key);
-  return stored && parseSpeakers(stored.value).map(toDeviceRecord);
+  const { value: speakers, isExpired } = await loadValue(userBlueDevicesStorageDB, key);
+  return isExpired ? undefined : parseSpeakers(speakers).map(toDeviceRecord);
 }
 
 /**

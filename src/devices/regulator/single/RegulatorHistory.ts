@@ -2,7 +2,7 @@
 import { runInAction } from 'mobx';
 
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
+import { loadValue, noExpiry, wenDuData01Storage } from '../../../shell/storage';
 import type { SampleRow } from '../../../shell/temperatureLog';
 import { getLogPage } from '../../kit/history/cloudLog';
 import type { Period } from '../../kit/history/ChartWindow';
@@ -127,11 +127,8 @@ export class RegulatorHistory {
 
   /** Loads the `day` of the chip that the user selected last. */
   private async getLocalDataCheck(): Promise<string> {
-    const { key } = this;
-    const stored = await wenDuData01Storage.load({ key }).catch((error: Error) => {
-      if (error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
-    });
-    return typeof stored === 'string' && stored ? stored : '24h';
+    const { value: storedDay } = await loadValue(wenDuData01Storage, this.key);
+    return typeof storedDay === 'string' && storedDay ? storedDay : '24h';
   }
 
   selectDay(day: string): void {
