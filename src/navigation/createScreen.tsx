@@ -46,7 +46,7 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
   useLayoutEffect(() => {
     latestParams.current = currentParams;
   });
-  /** Whether the user is swiping back. The stack closes the keyboard when the swipe starts, long before the screen closes. */
+  /** Whether the user is swiping back. The stack closes the keyboard as soon as the swipe starts. */
   const isSwipingBack = useRef(false);
   useEffect(() => {
     const unsubscribers = [
