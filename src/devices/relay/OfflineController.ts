@@ -82,8 +82,8 @@ export class OfflineController extends Screen<DeviceParams> {
     applyReport(this.state, {
       kaiGuan: relay === 1,
       weixinNotice: notice === 1,
-      // 0 means that the lamp is on. It counts as off if the status is too short to contain it.
-      zhiShiDeng: equalsCode(lamp, 0),
+      // 0 means that the lamp is on. Some controllers don't report it. It then counts as off until the user switches it on.
+      zhiShiDeng: lamp === undefined ? Boolean(this.state.zhiShiDeng) : equalsCode(lamp, 0),
     });
     this.powerOn.state.shangDianStatus = parseNumber(powerOn);
     this.inching.applyReport(inching, holdTime);

@@ -218,6 +218,20 @@ describe('reports', () => {
     }
   });
 
+  test('the lamp of an offline controller that does not report it can be switched on and off again', () => {
+    const screen = openDeviceScreen(OfflineController, device);
+    const reportWithoutLamp = () => deliver('ClientProducerToServer', '{"param":[1,2,1,0,0]}');
+    reportWithoutLamp();
+    expect(screen.state.zhiShiDeng).toBe(false);
+    for (const lamp of [0, 1] as const) {
+      screen.setZhiShiDeng(lamp);
+      reportWithoutLamp();
+      vi.advanceTimersByTime(10_000);
+      reportWithoutLamp();
+      expect([screen.state.zhiShiDeng, takeToast()]).toEqual([lamp === 0, undefined]);
+    }
+  });
+
   test('the screen of an offline controller shows the status list, and ignores other messages', () => {
     const screen = openDeviceScreen(OfflineController, device);
     deliver('returnisonline', '{"isOnLine":true,"version":"V1"}');
@@ -233,7 +247,7 @@ describe('reports', () => {
       deliver('ClientProducerToServer', ignoredReport);
     broker.deliver('ClientProducerToServerA4:C1:38:00:00:02', '{"param":[0,0,0,0,0,0,0,0]}');
     expect(screen.state.kaiGuan).toBe(true);
-    deliver('ClientProducerToServer', '{"param":["1",2,"1",0,0]}');
+    deliver('ClientProducerToServer', '{"param":["1",2,"1",0,0,0,0,1]}');
     expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: false });
     for (const [topicPrefix, text, expectedToast] of [...upgradeReports, ...uploadReports]) {
       screen.guJianShengJi();
