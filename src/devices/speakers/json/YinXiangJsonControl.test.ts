@@ -246,6 +246,16 @@ describe('the connection', () => {
     expect(write).toHaveBeenCalledOnce();
   });
 
+  test('asks a speaker that never replies ten times for its state, and again after a reconnect', async () => {
+    const { radio, screen, takeRequests } = openSpeaker();
+    await advanceTime(60_000);
+    expect(takeRequests()).toHaveLength(10);
+    radio.disconnect('J');
+    void screen.connect();
+    await advanceTime(60_000);
+    expect(takeRequests()).toHaveLength(10);
+  });
+
   test('receives the state even if the speaker replies at once', async () => {
     const { radio, state, notify } = openSpeaker();
     radio.onWrite = () => notify('state', { volume: 5 });
