@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { lan } from '../../platform/network/lan';
 import { setVisibility } from '../../testing/leaveApp';
 import { advanceTime, flushPromises } from '../../testing/time';
 import { emit } from '../events';
@@ -283,6 +284,13 @@ test('replaces a socket that the system has closed at the next keep-alive, and k
   expect(sockets).toHaveLength(1);
   expect(sockets[0]).not.toBe(lostSocket);
   expect(sent).toEqual([expect.stringMatching(`appport${mac} .*"PORT": ${lostSocket!.port}`)]);
+});
+
+test('chooses another port if the first one is in use', async () => {
+  vi.mocked(Math.random).mockReturnValueOnce(0).mockReturnValueOnce(0.5);
+  const open = vi.spyOn(lan, 'open').mockRejectedValueOnce(new Error('The port is in use'));
+  await openLink('power');
+  expect([open.mock.calls.map(([, port]) => port), sockets.map(({ port }) => port)]).toEqual([[50001, 55000], [55000]]);
 });
 
 test('opens another socket after the phone has joined the same Wi-Fi again, and only one while every datagram fails', async () => {

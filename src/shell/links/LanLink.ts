@@ -265,7 +265,7 @@ export class LanLink {
     try {
       const address = await lan.getAddress();
       if (!address || socketHolder !== newHolder) return;
-      const newPort =
+      const chooseNewPort = () =>
         this.family.iosChoosesPort && lan.systemChoosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
       const openPort = (port: number) =>
         lan.open(
@@ -278,8 +278,8 @@ export class LanLink {
             if (socketHolder === newHolder) this.onSocketLost();
           },
         );
-      // Another app may use the last port by now.
-      const socket = await openPort(this.lastPort || newPort).catch(() => openPort(newPort));
+      // The first attempt fails if another app uses the port.
+      const socket = await openPort(this.lastPort || chooseNewPort()).catch(() => openPort(chooseNewPort()));
       if (socketHolder !== newHolder) return socket.close();
       this.lastPort = socket.port;
       Object.assign(newHolder, { socket, address });
