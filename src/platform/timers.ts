@@ -13,8 +13,11 @@ import { appInBackground, appUnfocused } from './appState';
 
 type Cancel = () => void;
 
-/** Resolves after `ms`. Without `ms`, it only gives the app time to render and to handle taps. */
-export const pause = (ms = 0): Promise<void> => new Promise(resolve => runAfter(ms, resolve));
+/** Resolves after `ms`. */
+export const pause = (ms: number): Promise<void> => new Promise(resolve => runAfter(ms, resolve));
+
+/** Gives the app time to render and to handle taps. Await this regularly in a loop that takes long. */
+export const letAppRespond = (): Promise<void> => pause(0);
 
 /** Returns a promise that never resolves. Awaiting it stops an async function whose screen has closed. */
 export const waitForever = (): Promise<never> => new Promise(() => undefined);

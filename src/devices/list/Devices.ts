@@ -1,7 +1,7 @@
 /** The devices of the selected category. Loads them, subscribes to their reports, and queries their status. */
 import { categoryEndpoints } from '../../accounts/categories';
 import { type Screen, observableState } from '../../navigation/Screen';
-import { pause } from '../../platform/timers';
+import { letAppRespond } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
 import { type ApiResult, type Endpoint, isSignInExpired } from '../../shell/backEnd/rest';
 import type { AppEvents } from '../../shell/events';
@@ -144,7 +144,7 @@ export class Devices {
       liveDevices.getIsOnLine(device);
       if (equalsCode(device.isHaveChild, 1)) liveDevices.getDuoLuParam(device.macAddress);
       if (performance.now() - startedAt < maxBlockingTime) continue;
-      await pause();
+      await letAppRespond();
       if (!this.screen.isOpen || request !== this.latestRequest) return;
       startedAt = performance.now();
     }

@@ -1,5 +1,5 @@
 /** Saves and shares exported files. In a browser, saving starts a download, and sharing does nothing. */
-import { runAfter, pause } from '../timers';
+import { runAfter, letAppRespond } from '../timers';
 
 export interface Files {
   /** Writes UTF-8 text to the downloads folder and replaces a file of the same name. Resolves to the file's URL. */
@@ -17,7 +17,7 @@ const minChunkLength = 100_000;
 async function createBlob(text: string, type: string): Promise<Blob> {
   const chunks: Blob[] = [];
   for (let start = 0; start < text.length;) {
-    if (start) await pause();
+    if (start) await letAppRespond();
     // Chunks end after a line break, so that no character is split.
     const lineBreak = text.indexOf('\n', start + minChunkLength);
     const end = lineBreak < 0 ? text.length : lineBreak + 1;

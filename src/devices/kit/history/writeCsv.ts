@@ -1,6 +1,6 @@
 /** Exports measurements as a CSV file, and shares the file. */
 import { files } from '../../../platform/storage/files';
-import { pause } from '../../../platform/timers';
+import { letAppRespond } from '../../../platform/timers';
 import { alert } from '../../../shell/alerts';
 import { asOptionalNumber, asText } from '../../../shell/backEnd/records';
 import { DateUtils } from '../../../shell/dates';
@@ -54,7 +54,7 @@ export async function writeCsv(nickName: string, lines: readonly (string | reado
   for (let start = 0; start < lines.length; start += linesPerSlice) {
     const sliceLines = lines.slice(start, start + linesPerSlice);
     content += sliceLines.map(line => `${formatLine(line)}\r\n`).join('');
-    if (lines.length > linesPerSlice) await pause();
+    if (lines.length > linesPerSlice) await letAppRespond();
   }
   return files.save(name, content, mimeType);
 }
