@@ -152,7 +152,7 @@ export class BluetoothLink {
    * Resolves to whether the device has accepted the text. Sends nothing while this screen isn't connected, even if
    * another screen is.
    */
-  async write(text?: string): Promise<boolean> {
+  async write(text: string): Promise<boolean> {
     const rollBack = getRollbackOfCurrentCommand();
     const isOwnConnection = this.id === this.module.peripheralId;
     const isWritten =
@@ -163,6 +163,12 @@ export class BluetoothLink {
       ));
     if (!isWritten) rollBack?.();
     return isWritten;
+  }
+
+  /** Queries the type of a device's product. Only for links that use `BleModuleYinXiang`. */
+  queryProductType(): void {
+    // `BleModuleYinXiang` sends this query for each `write`, whatever the text is.
+    void this.write('');
   }
 
   /**

@@ -152,8 +152,7 @@ export class BluetoothScan extends Screen<AddingParams> {
     const queryProduct = () => {
       if (hasQueried) return;
       hasQueried = true;
-      // `BleModuleYinXiang` sends the product query for every `write`.
-      void link.write();
+      link.queryProductType();
       state.connectingDeviceId = '';
       state.data = [device];
     };

@@ -136,8 +136,7 @@ export class TestConsole extends Screen {
     Object.assign(state, { connectingId: '', isConnected: !failure });
     if (failure) return;
     this.monitor();
-    // For this kind of module, `write` always sends the query for the type of product.
-    link.runAfter(300, () => void link.write());
+    link.runAfter(300, () => link.queryProductType());
   }
 
   private monitor(): void {
