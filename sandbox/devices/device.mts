@@ -120,7 +120,7 @@ export class Device implements SimulatedDevice {
     this.#online = online;
     this.behaviour = createBehaviour(this);
     const { handleHttpRequest } = this.behaviour;
-    this.handleHttpRequest = handleHttpRequest && (request => (this.silent ? undefined : handleHttpRequest(request)));
+    if (handleHttpRequest) this.handleHttpRequest = request => (this.silent ? undefined : handleHttpRequest(request));
     this.#moduleHandlers = {
       findisonline: () => this.reportPresence('returnisonline'),
       '/findisonline': () => this.reportPresence('/returnisonline'),
@@ -145,32 +145,44 @@ export class Device implements SimulatedDevice {
   }
 
   receive(topic: string, text: string, transport: Transport = 'broker') {
-    const isDirect = transport !== 'broker';
-    const canReceive = this.#online || isDirect;
-    if (!canReceive || !topic.includes(this.mac)) return false;
+    // Bluetooth and the LAN also work while the device is disconnected from the broker.
+    const canReceive = () => this.#online || transport !== 'broker';
+    if (!canReceive() || !topic.includes(this.mac)) return false;
     const topicName = topic.replace(this.mac, '');
     const message = parseMessage(text || '{}');
     if (!message) return false;
     const handler =
       findHandler(this.behaviour.handlers, topicName, message) ?? findHandler(this.#moduleHandlers, topicName, message);
     if (!handler) return false;
+
     const names = [topicName, message['method']];
-    if (consumeMessageLoss(this.misses, names)) return true;
+    const isMessageLost = consumeMessageLoss(this.misses, names);
+    // Not false, because the device knows this kind of message.
+    if (isMessageLost) return true;
     const isAnswerLost = consumeMessageLoss(this.losesAnswer, names);
     const cause = message['source'] === 'timer' ? causes.timer : causes.app;
     const handleMessage = () => {
       if (isAnswerLost) this.runSilently(() => handler(message));
       else handler(message);
     };
-    // The delays are random, so a later message can have a shorter delay. After each delay, the device handles the
-    // oldest pending message, so that the messages stay in order.
-    this.#pendingMessages.push(() => {
+    this.#runAfterReplyDelay(() => {
       // The device may have gone offline during the delay.
-      if (!this.#online && !isDirect) return;
+      if (!canReceive()) return;
       this.#runWithTransport(transport, () => this.switchLog.runWithCause(cause, handleMessage));
     });
-    this.environment.runAfter(this.#getRandomDelay(), () => this.#pendingMessages.shift()!());
     return true;
+  }
+
+  /**
+   * Handles a message after a random delay. A later message can have a shorter delay. So after each delay, the device
+   * handles the oldest pending message, to keep the messages in order.
+   */
+  #runAfterReplyDelay(handleMessage: () => void) {
+    this.#pendingMessages.push(handleMessage);
+    this.environment.runAfter(this.#getRandomDelay(), () => {
+      const handleOldestMessage = this.#pendingMessages.shift()!;
+      handleOldestMessage();
+    });
   }
 
   onLanHandshake() {
@@ -225,9 +237,14 @@ export class Device implements SimulatedDevice {
       if (currentReport) this.reply(currentReport);
     };
     const runningReport = this.#repeatedReports.get(transport);
-    const stop = runningReport?.stop ?? this.environment.runEvery(1000, () => this.#sendRepeatedReport(transport));
+    if (runningReport) {
+      runningReport.sendReport = sendReport;
+      runningReport.until = until;
+      return;
+    }
+    const stop = this.environment.runEvery(1000, () => this.#sendRepeatedReport(transport));
     this.#repeatedReports.set(transport, { sendReport, until, stop });
-    if (!runningReport) sendReport();
+    sendReport();
   }
 
   #sendRepeatedReport(transport: Transport) {
@@ -283,10 +300,14 @@ export class Device implements SimulatedDevice {
     return channel ? `${this.mac}_${channel}` : this.mac;
   }
 
+  /**
+   * Publishes a message to the broker. With the topic name "PROWT", the topic is `PROWT<mac>`. With "PROWT_2", it is
+   * `PROWT<mac>_2`, and with "/returnrhtemp", it is `<mac>/returnrhtemp`.
+   */
   #publish(topicName: string, text: string, retain: boolean) {
-    const name = topicName.split('_')[0]!;
+    const nameWithoutChannel = topicName.split('_')[0]!;
     const address = this.#getTopicAddress(topicName);
-    const topic = topicName.startsWith('/') ? address + name : name + address;
+    const topic = topicName.startsWith('/') ? address + nameWithoutChannel : nameWithoutChannel + address;
     this.environment.publish(topic, text, retain);
   }
 
@@ -310,9 +331,11 @@ export class Device implements SimulatedDevice {
   }
 }
 
+/** Returns the handler for the message's topic name and method, or `undefined` if there is none. */
 function findHandler(handlers: MessageHandlers, topicName: string, message: Message) {
-  const handler = Object.hasOwn(handlers, topicName) ? handlers[topicName] : undefined;
-  if (typeof handler !== 'object') return handler;
+  // `hasOwn`, because a message could contain a name such as "constructor", which all objects have.
+  const topicHandler = Object.hasOwn(handlers, topicName) ? handlers[topicName] : undefined;
+  if (typeof topicHandler !== 'object') return topicHandler;
   const { method = '' } = message;
-  return typeof method === 'string' && Object.hasOwn(handler, method) ? handler[method] : undefined;
+  return typeof method === 'string' && Object.hasOwn(topicHandler, method) ? topicHandler[method] : undefined;
 }

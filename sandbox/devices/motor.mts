@@ -1,5 +1,6 @@
 /** A speed controller for motors. It has a PWM output, and two outputs for the brake (A1) and the direction (A2). */
 import { createCountdown } from './parts/countdown.mts';
+import { toUpgradeResult } from './parts/firmwareHandlers.mts';
 import type { BehaviourFactory, CommandHandler } from './device.mts';
 import { parseFrequency, toHertz, clampFrequency, type Frequency } from './parts/frequency.mts';
 import {
@@ -32,6 +33,7 @@ const outputCombinations = [
 ] as const;
 
 export const createMotor = (): BehaviourFactory => device => {
+  /** The frequency of the output, and its limits. */
   const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: maxFrequencies[0]! };
   /** Each time consists of a number and the code of its unit. */
   const times = { delay: [0, 0], maxRunTime: [0, 0] };
@@ -98,6 +100,7 @@ export const createMotor = (): BehaviourFactory => device => {
       reportStatus();
     };
 
+  /** Starts the motor after the delay, and stops it after the longest running time. */
   const startStopTimer = createCountdown(device, () => {
     setRunning(1 - state.running);
     reportStatus();
@@ -120,24 +123,31 @@ export const createMotor = (): BehaviourFactory => device => {
     clampFrequency(frequency, { gear: 0, value: 0 }, maxFrequencies[state.fineMode]!);
   const createFrequencyHandler = (name: keyof typeof frequencies) =>
     createCommandHandler(param => {
-      const frequency = Array.isArray(param) && param.length === 2 && parseFrequency(param[1], param[0]);
+      if (!Array.isArray(param) || param.length !== 2) return;
+      const [value, gear] = param as unknown[];
+      const frequency = parseFrequency(gear, value);
       if (!frequency) return;
-      const next = { ...frequencies, [name]: limitFrequency(frequency) };
-      if (toHertz(next.lower) <= toHertz(next.upper)) Object.assign(frequencies, next);
+      const newFrequencies = { ...frequencies, [name]: limitFrequency(frequency) };
+      const areLimitsInOrder = toHertz(newFrequencies.lower) <= toHertz(newFrequencies.upper);
+      if (areLimitsInOrder) Object.assign(frequencies, newFrequencies);
     });
   const createDutyHandler = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
     createCommandHandler(param => {
       if (!isNumberIn(param, integerUpTo(state.fineMode ? 1000 : 100))) return;
-      const next = { ...state, [name]: param };
-      if (next.dutyLower <= next.dutyUpper) state[name] = param;
+      const newState = { ...state, [name]: param };
+      const areLimitsInOrder = newState.dutyLower <= newState.dutyUpper;
+      if (areLimitsInOrder) state[name] = param;
     });
   const createTimeHandler = (name: keyof typeof times) =>
     createCommandHandler(param => {
       if (areNumbersIn(param, [integerUpTo(9999), integerUpTo(3)])) times[name] = param;
     });
+  /** Creates the handler of a command that sets an output to its active level (1) or to the other level (0). */
   const createOutputHandler = (output: 'a1' | 'a2') =>
     createCommandHandler(param => {
-      if (isNumberIn(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
+      if (!isNumberIn(param, onOff)) return;
+      const activeLevel = state[`${output}Active`];
+      state[output] = param ? activeLevel : 1 - activeLevel;
     });
   /**
    * Creates a handler that changes the active level of an output. If A1 and A2 are set separately, the handler also
@@ -153,7 +163,7 @@ export const createMotor = (): BehaviourFactory => device => {
   return {
     reportStatus,
     reportUpgradeResult(err) {
-      device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 });
+      device.sendReport('ClientProducerToServer', { method: 'update', param: toUpgradeResult(err) });
       reportStatus();
     },
     handlers: {
@@ -166,6 +176,7 @@ export const createMotor = (): BehaviourFactory => device => {
         mode: createCommandHandler(param => {
           if (!isNumberIn(param, onOff) || param === state.fineMode) return;
           state.fineMode = param;
+          // The unit of duties changes between percent and tenths of a percent.
           for (const name of ['duty', 'dutyLower', 'dutyUpper'] as const)
             state[name] = param ? state[name] * 10 : Math.floor(state[name] / 10);
           for (const name of ['lower', 'upper'] as const) frequencies[name] = limitFrequency(frequencies[name]);

@@ -3,6 +3,7 @@
  * of a key before it reacts to that key.
  */
 import { createCountdown } from './parts/countdown.mts';
+import { toUpgradeResult } from './parts/firmwareHandlers.mts';
 import type { BehaviourFactory } from './device.mts';
 import { createFieldHandlers, isNumberIn, onOff, roundedNumberBetween } from './parts/ranges.mts';
 
@@ -11,7 +12,12 @@ const keyRange = roundedNumberBetween(1, 3);
 const getKeyBit = (key: number) => 1 << (key - 1);
 
 export const createReceiver = (): BehaviourFactory => device => {
+  /**
+   * `notice` is 1 if the receiver sends notices by WeChat. `learnedKeys` has one bit for each key, and `learningKey` is
+   * the key whose signal the receiver is learning, or 0.
+   */
   const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learnedKeys: getKeyBit(1), learningKey: 0 };
+  /** While the remote control is away, the receiver can't learn any signal. */
   let isRemoteNearby = true;
 
   /** Reports the status. `runningKey` is the key whose action the receiver is carrying out, or 0. */
@@ -37,14 +43,16 @@ export const createReceiver = (): BehaviourFactory => device => {
   return {
     reportStatus,
     reportsUpgradeProgress: true,
-    reportUpgradeResult: err => device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 }),
+    reportUpgradeResult: err =>
+      device.sendReport('ClientProducerToServer', { method: 'update', param: toUpgradeResult(err) }),
     controls: {
       remoteAtHand(isNearby: boolean) {
         isRemoteNearby = isNearby;
       },
       press(key: number) {
         if (!isNumberIn(key, keyRange)) throw new Error('the remote control has the keys 1 to 3');
-        if (state.learnedKeys & getKeyBit(key)) reportStatusWithKey(key);
+        const isLearned = state.learnedKeys & getKeyBit(key);
+        if (isLearned) reportStatusWithKey(key);
       },
     },
     handlers: {

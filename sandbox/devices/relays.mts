@@ -4,15 +4,6 @@ import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from '
 import { createCountdown } from './parts/countdown.mts';
 import { createUncheckedWriteHandlers } from './parts/state.mts';
 
-/**
- * Creates a timer that calls `onEnd` when its time is up. Returns a function that starts or restarts the timer with a
- * duration in ms. If the duration is 0, the function only stops the timer.
- */
-function createTimerStarter(device: Device, onEnd: () => void) {
-  const timer = createCountdown(device, onEnd);
-  return (ms: number) => (ms ? timer.start(ms) : timer.stop());
-}
-
 /** Parses a list of two numbers, which may be strings. Invalid numbers become 0. */
 const parseNumberPair = (param: unknown): [number, number] =>
   Array.isArray(param) ? [Number(param[0]) || 0, Number(param[1]) || 0] : [0, 0];
@@ -35,12 +26,14 @@ export const createRelay =
   ({ on = false, pwm = false, retained = false } = {}): BehaviourFactory =>
   device => {
     const state = { on, powerOnState: 2, inching: 0, inchingSeconds: 5 };
-    const startReleaseTimer = createTimerStarter(device, () => switchRelay(false));
+    const releaseTimer = createCountdown(device, () => switchRelay(false));
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
     const switchRelay = (isOn: boolean) => {
       state.on = isOn;
       reportStatus();
-      startReleaseTimer(isOn && state.inching ? state.inchingSeconds * 1000 : 0);
+      releaseTimer.stop();
+      const { inching, inchingSeconds } = state;
+      if (isOn && inching && inchingSeconds) releaseTimer.start(inchingSeconds * 1000);
     };
     const reportPowerOnState = () => device.sendReport('returnsdstatus', { state: state.powerOnState });
     const reportInching = () => device.sendReport('returnselflock', { param: [state.inching, state.inchingSeconds] });
@@ -71,15 +64,17 @@ export const createRelay =
 export const createOfflineController =
   ({ on = false, pwm = false } = {}): BehaviourFactory =>
   device => {
-    const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
     /** Positions in the status array. The value at `led` is 0 if the LED is on. */
     const positions = { relay: 0, powerOn: 1, notices: 2, inching: 3, inchingSeconds: 4, led: 7 };
-    const startReleaseTimer = createTimerStarter(device, () => switchRelay(false));
+    const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
+    const releaseTimer = createCountdown(device, () => switchRelay(false));
     const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
     const switchRelay = (isOn: boolean) => {
       state[positions.relay] = Number(isOn);
       reportStatus();
-      startReleaseTimer(isOn && state[positions.inching] ? state[positions.inchingSeconds]! * 1000 : 0);
+      releaseTimer.stop();
+      const inchingSeconds = state[positions.inching] ? state[positions.inchingSeconds] : 0;
+      if (isOn && inchingSeconds) releaseTimer.start(inchingSeconds * 1000);
     };
     device.switchLog.watchOutput({ isOn: () => state[positions.relay] });
     return {
@@ -103,51 +98,56 @@ export const createOfflineController =
 const [OFF, ON, STARTING, SHUTTING_DOWN, FORCING_OFF, RESTARTING] = [0, 1, 2, 3, 4, 5];
 
 export const createPcStick = (): BehaviourFactory => device => {
-  const state = [OFF, 0, 1, 0, 0, 30];
   /**
    * Positions in the status array. `startsWithPower` says whether the PC starts when the power returns after a failure.
    */
   const positions = { pc: 0, startsWithPower: 1, notices: 2, keyLock: 3, autoOff: 4, autoOffMinutes: 5 };
+  const state = [OFF, 0, 1, 0, 0, 30];
   let nextStates: number[] = [];
-  const startStepTimer = createTimerStarter(device, () => goThroughStates(...nextStates));
-  const startAutoOffTimer = createTimerStarter(device, () => goThroughStates(SHUTTING_DOWN, OFF));
+  const nextStateTimer = createCountdown(device, () => goThroughStates(nextStates));
+  const autoOffTimer = createCountdown(device, () => goThroughStates([SHUTTING_DOWN, OFF]));
   const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
   /** Changes the PC to the first state immediately, and then to the next state every 3 seconds. */
-  const goThroughStates = (...states: number[]) => {
-    const [firstState = OFF, ...furtherStates] = states;
+  const goThroughStates = ([firstState = OFF, ...furtherStates]: number[]) => {
     state[positions.pc] = firstState;
     nextStates = furtherStates;
     // In the operation log, the code of an action is the number of the temporary state that the action causes.
     if (firstState >= STARTING) device.switchLog.addEntry(firstState);
     reportStatus();
-    startStepTimer(nextStates.length ? 3000 : 0);
-    const shutsDownLater = firstState === ON && state[positions.autoOff];
-    startAutoOffTimer(shutsDownLater ? state[positions.autoOffMinutes]! * 60_000 : 0);
+
+    nextStateTimer.stop();
+    if (nextStates.length) nextStateTimer.start(3000);
+    autoOffTimer.stop();
+    const autoOffMinutes = state[positions.autoOff] ? state[positions.autoOffMinutes] : 0;
+    if (firstState === ON && autoOffMinutes) autoOffTimer.start(autoOffMinutes * 60_000);
   };
   /**
    * Creates a command handler. If the PC is in `requiredState`, the handler takes the PC through `states`. Otherwise,
    * the handler only reports the status.
    */
-  const createStateChangeHandler =
-    (requiredState: number, ...states: number[]) =>
-    () =>
-      state[positions.pc] === requiredState ? goThroughStates(...states) : reportStatus();
+  const createStateChangeHandler = (requiredState: number, states: number[]) => () => {
+    if (state[positions.pc] === requiredState) goThroughStates(states);
+    else reportStatus();
+  };
   return {
     reportStatus,
     handlers: {
       ServerProducerToClient: {
         find: reportStatus,
-        poweron: createStateChangeHandler(OFF, STARTING, ON),
-        softoff: createStateChangeHandler(ON, SHUTTING_DOWN, OFF),
-        restart: createStateChangeHandler(ON, RESTARTING, ON),
-        forceoff: () => (state[positions.pc] === OFF ? reportStatus() : goThroughStates(FORCING_OFF, OFF)),
+        poweron: createStateChangeHandler(OFF, [STARTING, ON]),
+        softoff: createStateChangeHandler(ON, [SHUTTING_DOWN, OFF]),
+        restart: createStateChangeHandler(ON, [RESTARTING, ON]),
+        forceoff() {
+          if (state[positions.pc] === OFF) reportStatus();
+          else goThroughStates([FORCING_OFF, OFF]);
+        },
         ...createUncheckedWriteHandlers(
           state,
           { boot: positions.startsWithPower, wechat: positions.notices, manual: positions.keyLock },
           reportStatus,
         ),
         // If the PC is on, a change of these settings restarts the delay before the automatic shutdown.
-        ...createUncheckedWriteHandlers(state, { wself: positions.autoOff }, createStateChangeHandler(ON, ON)),
+        ...createUncheckedWriteHandlers(state, { wself: positions.autoOff }, createStateChangeHandler(ON, [ON])),
       },
     },
   };

@@ -27,9 +27,11 @@ import { FRIEND_CATEGORY, RECEIVED_CATEGORY } from '../cloud/store.mts';
 import type { DeviceEnvironment, SeedDevices, SimulatedDevice } from '../types.mts';
 
 /**
- * The simulated products. Each one has a role, the route of its screen in the app, and the names of the settings that
- * contain its class id and its product id.
+ * A product: its role, the route of its screen in the app, and the names of the settings that contain its class id and
+ * its product id.
  */
+type Product = [role: string, route: string, classSetting: ProductSetting, productSetting?: ProductSetting];
+
 const products = {
   relay: ['relay', 'SheBeiCaoZuo', 'relaySwitchClassId'],
   pwmRelay: ['relay with PWM', 'SheBeiCaoZuo', 'relaySwitchClassId', 'pwmRelayProductId'],
@@ -79,10 +81,7 @@ const products = {
     'jpegPhotoClockProductId',
   ],
   heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
-} satisfies Record<
-  string,
-  [role: string, route: string, classSetting: ProductSetting, productSetting?: ProductSetting]
->;
+} satisfies Record<string, Product>;
 
 interface SeedOptions {
   online?: false;
@@ -102,7 +101,10 @@ interface SeedOptions {
 
 const NEWEST_VERSION = 'V1.3.5';
 
-/** `number` is the end of the device's MAC address: 0x0e stands for A4:C1:38:00:00:0E. */
+/**
+ * A simulated device. `number` is the end of its MAC address: 0x0e stands for A4:C1:38:00:00:0E. `createBehaviour`
+ * contains the initial state.
+ */
 type Seed = [
   number: number,
   nickName: string,
@@ -110,6 +112,7 @@ type Seed = [
   createBehaviour: BehaviourFactory,
   options?: SeedOptions,
 ];
+/** The devices that exist when the sandbox starts, by the name of their category. */
 const initialDevices: Record<string, Seed[]> = {
   Home: [
     [0x01, 'Living room lamp', 'relay', createRelay({ on: true })],
@@ -439,18 +442,19 @@ function createRandomGenerator(seed: number) {
   };
 }
 
+/** Converts a device's number to its MAC address: 0x0e becomes "A4:C1:38:00:00:0E". */
+function toMacAddress(number: number) {
+  const digits = number.toString(16).toUpperCase().padStart(6, '0');
+  return `A4:C1:38:${digits.match(/../g)!.join(':')}`;
+}
+
+/** Returns a function that creates devices. All these devices share one generator of random numbers. */
 function createDeviceFactory(environment: DeviceEnvironment) {
   const random = createRandomGenerator(1);
 
   return (category: string, [number, nickName, productName, createBehaviour, options = {}]: Seed) => {
-    const [role, controllerURL, classSetting, productSetting] = products[productName] as [
-      string,
-      string,
-      ProductSetting,
-      ProductSetting?,
-    ];
-    const digits = number.toString(16).toUpperCase().padStart(6, '0');
-    const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
+    const [role, controllerURL, classSetting, productSetting]: Product = products[productName];
+    const macAddress = toMacAddress(number);
     const classId = settings.products[classSetting];
     const defaultProductId = `9a0d0c70-0000-4000-9000-${classId.slice(-12)}`;
     const ids = {

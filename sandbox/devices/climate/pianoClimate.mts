@@ -3,6 +3,7 @@
  * humidity are in tenths, for example 218 for 21.8 °C. In commands, they are decimal numbers, for example 21.8.
  */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
+import { toUpgradeResult } from '../parts/firmwareHandlers.mts';
 import { numberBetween, createWriteHandlers, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
 import { moveReadingTowards } from '../parts/state.mts';
 
@@ -98,7 +99,7 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   return {
     reportStatus,
     reportUpgradeResult(err) {
-      device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 });
+      device.sendReport('ClientProducerToServer', { method: 'update', param: toUpgradeResult(err) });
       reportStatus();
     },
     handlers: {

@@ -9,14 +9,27 @@ type ProgressReport = { code: number; percent?: number; err: number };
 type Failure = { stage: number; err: number };
 
 const createProgressReports = (...codes: number[]) => codes.map((code): ProgressReport => ({ code, err: 0 }));
+/** Creates the reports for a stage that shows its progress from 0 to 100 %. */
 const createPercentReports = (code: number) =>
   Array.from({ length: 11 }, (_, percent): ProgressReport => ({ code, percent, err: 0 }));
-const moduleReports = [...createPercentReports(2), ...createProgressReports(3)];
-/** The progress reports during an upgrade of the controller. The keys are the possible values of `upgradeStages`. */
+
+/** The stages of an upgrade of the Wi-Fi module. */
+const moduleStages = { downloading: 2, finished: 3, downloadFailed: 4 };
+const moduleReports = [
+  ...createPercentReports(moduleStages.downloading),
+  ...createProgressReports(moduleStages.finished),
+];
+/**
+ * The progress reports during an upgrade of the controller. The keys are the possible values of `upgradeStages`. With
+ * "current", stage 4 writes the firmware, and stage 10 is the end. With "older", stage 7 is the end.
+ */
 const controllerReports = {
   current: [...createProgressReports(0, 1, 2, 3), ...createPercentReports(4), ...createProgressReports(5, 10)],
   older: createProgressReports(1, 2, 3, 4, 5, 6, 7),
 };
+
+/** Returns the code with which most devices report the result of an upgrade: 2 for success, or the error number. */
+export const toUpgradeResult = (err: number) => err || 2;
 
 /**
  * The result of an upgrade counts as its last stage. If a test lets the reports from a certain stage on get lost, the
@@ -28,8 +41,10 @@ const RESULT_STAGE = Number.MAX_VALUE;
 export function createFirmwareHandlers(device: Device): Record<string, CommandHandler> {
   let isRunning = false;
   let lostFromStage = Infinity;
-  const sendUnlessLost = (stage: number, send: () => void) =>
-    stage < lostFromStage ? send() : device.runSilently(send);
+  const sendUnlessLost = (stage: number, send: () => void) => {
+    if (stage < lostFromStage) send();
+    else device.runSilently(send);
+  };
 
   const isPausedAt = ({ code, percent }: ProgressReport) => {
     const pause = device.upgradeRestsAt;
@@ -37,12 +52,12 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
   };
 
   /**
-   * Sends the reports one after the other, and then calls `onEnd`. With a `refusal`, the upgrade fails at the first
-   * report. Without a `refusal`, the upgrade only fails if a test has set `device.fail`.
+   * Sends the reports one after the other, and then calls `onEnd`. If the device can't use the firmware, the upgrade
+   * fails with `firmwareError` at the first report. Otherwise, it only fails if a test has set `device.fail`.
    */
   const runUpgrade = (
     reports: ProgressReport[],
-    refusal: Failure | false,
+    firmwareError: Failure | undefined,
     sendProgress: (report: ProgressReport) => void,
     onEnd: (err: number) => void,
   ) => {
@@ -55,6 +70,10 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
       isRunning = false;
       onEnd(err);
     };
+    const failUpgrade = (report: ProgressReport, { stage, err }: Failure) => {
+      sendReport({ ...report, code: stage, err });
+      endUpgrade(err || stage);
+    };
 
     const runStep = (index: number) => {
       if (!device.online) {
@@ -64,12 +83,12 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
       }
       const report = reports[index]!;
       const isLast = index === reports.length - 1;
-      const failure = refusal || device.fail;
-      if (failure && (refusal || isLast || failure.stage === report.code)) {
-        sendReport({ ...report, code: failure.stage, err: failure.err });
-        if (!refusal) device.fail = undefined;
-        endUpgrade(failure.err || failure.stage);
-        return;
+      if (firmwareError) return failUpgrade(report, firmwareError);
+      const { fail } = device;
+      // If the upgrade doesn't have the stage that the test has chosen, it fails at the end.
+      if (fail && (fail.stage === report.code || isLast)) {
+        device.fail = undefined;
+        return failUpgrade(report, fail);
       }
       sendReport(report);
       if (isLast) endUpgrade(0);
@@ -90,11 +109,13 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     reportResult: (err: number) => void,
   ) => {
     if (!isRunning) device.isUpgrading = true;
-    const refusal = url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 };
-    runUpgrade(moduleReports, refusal, sendProgress, err => {
+    const isKnownFirmware = url === device.record.guJianDownLoadUrl;
+    const firmwareError = isKnownFirmware ? undefined : { stage: moduleStages.downloadFailed, err: 0 };
+    runUpgrade(moduleReports, firmwareError, sendProgress, err => {
       device.isUpgrading = !err;
       sendUnlessLost(RESULT_STAGE, () => reportResult(err));
       if (err) return;
+      // The module restarts with the new firmware.
       device.online = false;
       device.environment.runAfter(3000, () => {
         device.version = device.record.guJianBanBen ?? device.version;
@@ -113,8 +134,8 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
           device.sendReport('ClientProducerToServer', { method: 'update', ...report });
       };
       const sendResult = (err: number) => {
-        device.sendReport('returnupdate', { update: err || 2 });
-        if (usesAddressFirstTopics) device.sendReport('/returnupdate', { update: err || 2 });
+        device.sendReport('returnupdate', { update: toUpgradeResult(err) });
+        if (usesAddressFirstTopics) device.sendReport('/returnupdate', { update: toUpgradeResult(err) });
       };
       upgradeModule(codeurl ?? param, sendProgress, reportUpgradeResult ?? sendResult);
     },
@@ -123,29 +144,28 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
         codeurl,
         () => {},
         err => {
-          device.sendReport('ClientProducerToServer', { method: 'upload', param: err || 2 });
+          device.sendReport('ClientProducerToServer', { method: 'upload', param: toUpgradeResult(err) });
           // The app's device list mistakes the `param` of this report for the device's status. So the device must send
           // its real status afterwards.
           device.behaviour.reportStatus();
         },
       ),
     download({ codeurl, param }) {
-      const { controllerFirmware } = device.behaviour;
+      const { controllerFirmware, reportStatus } = device.behaviour;
       if (!controllerFirmware) return;
+      const { state, modelPosition, upgradeStages, report: reportVersion = reportStatus } = controllerFirmware;
       const [model, version] = Array.isArray(param) ? param.map(Number) : [];
-      const isForThisModel =
-        model === controllerFirmware.state[controllerFirmware.modelPosition] &&
-        String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
-      const reports = controllerReports[controllerFirmware.upgradeStages];
-      const refusal = !(isForThisModel && version) && { stage: reports[0]!.code, err: 1 };
+      const isForThisModel = model === state[modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
+      const reports = controllerReports[upgradeStages];
+      const firmwareError = isForThisModel && version ? undefined : { stage: reports[0]!.code, err: 1 };
       runUpgrade(
         reports,
-        refusal,
+        firmwareError,
         report => device.sendReport('ClientProducerToServer', { method: 'iap', ...report }),
         err => {
           if (err) return;
-          controllerFirmware.state[controllerFirmware.modelPosition + 1] = version;
-          (controllerFirmware.report ?? device.behaviour.reportStatus)();
+          state[modelPosition + 1] = version;
+          reportVersion();
         },
       );
     },

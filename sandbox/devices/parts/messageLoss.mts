@@ -23,7 +23,9 @@ export function validateLoss({ times, of }: MessageLoss): MessageLoss {
  * of the message.
  */
 export function consumeMessageLoss(loss: MessageLoss | undefined, names: unknown[]) {
-  if (!loss?.times || loss.of?.every(name => !names.includes(name))) return false;
+  if (!loss?.times) return false;
+  const canLoseMessage = !loss.of || loss.of.some(name => names.includes(name));
+  if (!canLoseMessage) return false;
   loss.times--;
   return true;
 }

@@ -4,6 +4,7 @@
 
 export type Message = Record<string, unknown>;
 
+/** Matches a text in quotes, a punctuation mark, or a word or number without quotes. Skips spaces before it. */
 const tokenPattern = /\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[{}[\],:]|[^\s{}[\],:"']+)/sy;
 const escapedCharacters: Record<string, string> = { n: '\n', t: '\t', r: '\r', b: '\b', f: '\f' };
 const literals: Record<string, unknown> = { true: true, false: false, null: null };
@@ -20,10 +21,17 @@ export function parseMessage(text: string): Message | undefined {
   }
 }
 
+/** Splits the text into tokens. Throws an error if the text has a quote without a matching one. */
 function tokenize(text: string) {
   const tokens: string[] = [];
   const end = text.trimEnd().length;
-  for (tokenPattern.lastIndex = 0; tokenPattern.lastIndex < end;) tokens.push(tokenPattern.exec(text)![1]!);
+  // After each match, `exec` moves `lastIndex` to the end of the token.
+  tokenPattern.lastIndex = 0;
+  while (tokenPattern.lastIndex < end) {
+    const match = tokenPattern.exec(text);
+    if (!match) throw new SyntaxError('no closing quote');
+    tokens.push(match[1]!);
+  }
   return tokens;
 }
 
@@ -69,9 +77,12 @@ function convertLiteral(text: string) {
   return Number.isNaN(Number(text)) ? text : Number(text);
 }
 
+/** Removes the quotes of a text, and replaces escape sequences such as `\n` and `\u00b0`. */
 function unquote(token: string) {
-  if (/^[{}[\],:]/.test(token)) throw new SyntaxError('no value');
-  if (!/^["']/.test(token)) return token;
+  const isPunctuation = /^[{}[\],:]/.test(token);
+  if (isPunctuation) throw new SyntaxError('no value');
+  const isQuoted = /^["']/.test(token);
+  if (!isQuoted) return token;
   return token
     .slice(1, -1)
     .replace(/\\(?:u([0-9a-f]{4})|(.))/gis, (_, code: string | undefined, character: string) =>

@@ -27,9 +27,10 @@ export const onOff = integerUpTo(1);
 export const busAddress: Range = value => value > 0 && integerUpTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
 
-/** Returns whether the value is a number in the range. Unlike `parseNumbers`, refuses numbers in quotes. */
+/** Returns whether the value is a number in the range. Unlike `parseNumbers`, doesn't accept numbers in quotes. */
 export const isNumberIn = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
 
+/** Returns whether `values` is a list with one number for each range, in the same order. */
 export const areNumbersIn = (values: unknown, ranges: Range[]): values is number[] =>
   Array.isArray(values) && values.length === ranges.length && ranges.every((range, i) => isNumberIn(values[i], range));
 
@@ -41,7 +42,11 @@ export const clamp = (value: number, min: number, max: number) => Math.min(max, 
  */
 export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const items: unknown[] = Array.isArray(param) ? param : [param];
-  const values = items.map(item => (typeof item === 'string' && item.trim() ? Number(item) : item));
+  const values = items.map(item => {
+    // `Number('')` would be 0, but an empty text isn't a number.
+    const isNonEmptyText = typeof item === 'string' && item.trim() !== '';
+    return isNonEmptyText ? Number(item) : item;
+  });
   return areNumbersIn(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
@@ -53,20 +58,20 @@ export type WriteRule = [position: number, ...ranges: Range[]];
 
 /**
  * Creates a command handler for each method in `rules`. The handler writes the command's values into the status array
- * and calls `onWritten`. If a value is invalid, the handler writes nothing and calls `onRefused`. Without `onRefused`,
- * the handler calls `onWritten` in both cases.
+ * and calls `onWritten`. If a value is invalid, the handler writes nothing and calls `onRejected`. Without
+ * `onRejected`, the handler calls `onWritten` in both cases.
  */
 export function createWriteHandlers(
   state: unknown[],
   rules: Record<string, WriteRule>,
   onWritten: () => void,
-  onRefused = onWritten,
+  onRejected = onWritten,
 ) {
   const handlers: Record<string, CommandHandler> = {};
   for (const [method, [position, ...ranges]] of Object.entries(rules))
     handlers[method] = ({ param }) => {
       const values = parseNumbers(param, ...ranges);
-      if (!values) return onRefused();
+      if (!values) return onRejected();
       state.splice(position, values.length, ...values);
       onWritten();
     };

@@ -22,7 +22,7 @@ export type Slot = [
   end?: number,
 ];
 /** The positions of some values in `Slot`. */
-export const slotPositions = { first: 3, second: 4, days: 5, enabled: 6 } as const;
+export const slotPositions = { time: 1, first: 3, second: 4, days: 5, enabled: 6, end: 7 } as const;
 
 interface TimeSpan {
   slot: Slot;
@@ -66,17 +66,22 @@ const toStartOfMinute = (seconds: number) => Math.floor(seconds / 60) * MINUTE;
  * now.
  */
 function findTimeSpans(slot: Slot, now: number): TimeSpan[] {
-  const [, time, , , , days, , end] = slot;
-  const start = toStartOfMinute(time);
+  const days = slot[slotPositions.days];
+  const end = slot[slotPositions.end];
+  const start = toStartOfMinute(slot[slotPositions.time]);
   const duration = end === undefined ? MINUTE : toStartOfMinute(end) - start;
   if (!days) return [{ slot, from: start, to: start + duration }];
 
-  const [today, clock] = [new Date(now), new Date(start)];
+  // Only the time of day of the slot's first start counts.
+  const timeOfDay = new Date(start);
+  const today = new Date(now);
   const spans: TimeSpan[] = [];
+  // Begin with yesterday, because a slot can last past midnight.
   for (let daysAhead = -1; daysAhead <= 7; daysAhead++) {
     const day = today.getDate() + daysAhead;
-    const date = new Date(today.getFullYear(), today.getMonth(), day, clock.getHours(), clock.getMinutes());
-    if (days & (1 << date.getDay())) spans.push({ slot, from: date.getTime(), to: date.getTime() + duration });
+    const date = new Date(today.getFullYear(), today.getMonth(), day, timeOfDay.getHours(), timeOfDay.getMinutes());
+    const runsOnThisDay = days & (1 << date.getDay());
+    if (runsOnThisDay) spans.push({ slot, from: date.getTime(), to: date.getTime() + duration });
   }
   return spans;
 }
@@ -87,10 +92,12 @@ export function createSlotSchedule(
 ) {
   const { environment } = device;
   const slots = initialSlots.map(({ id, startsInHours, days, enabled, degreesWarmer }): Slot => {
-    const time = toStartOfMinute(environment.now() / 1000) / 1000 + startsInHours * 3600;
-    return slotsHaveEnd
-      ? [id, time, ...createInitialValues(degreesWarmer), days, enabled, time + 7200]
-      : [id, time, ...createInitialValues(degreesWarmer), days, enabled];
+    const startOfMinute = toStartOfMinute(environment.now() / 1000) / 1000;
+    const time = startOfMinute + startsInHours * 3600;
+    const slot: Slot = [id, time, ...createInitialValues(degreesWarmer), days, enabled];
+    const twoHoursLater = time + 2 * 3600;
+    if (slotsHaveEnd) slot.push(twoHoursLater);
+    return slot;
   });
   let activeSlot: Slot | undefined;
   const reportSlots = () => device.sendReport('ClientProducerToServer', { method: 'list', alarm: slots });
@@ -117,6 +124,7 @@ export function createSlotSchedule(
     if (upcomingTimes.length) nextChangeTimer.startUntil(Math.min(...upcomingTimes));
     else nextChangeTimer.stop();
 
+    // If several slots overlap, the one that has started last is active.
     const latestSpan = activeSpans.toSorted((a, b) => a.from - b.from).at(-1);
     if (latestSpan?.slot !== activeSlot) {
       activeSlot = latestSpan?.slot;
@@ -131,11 +139,12 @@ export function createSlotSchedule(
   const slotRanges = [integerUpTo(255), timeRange, onOff, valueRange, valueRange, integerUpTo(255), onOff];
   if (slotsHaveEnd) slotRanges.push(timeRange);
 
-  const handleSlotCommand: CommandHandler = ({ alarm }) => {
-    if (areNumbersIn(alarm, slotRanges)) {
-      const index = slots.findIndex(([id]) => id === alarm[0]);
+  /** Replaces the slot that has the same id as the sent slot. */
+  const handleSlotCommand: CommandHandler = ({ alarm: newSlot }) => {
+    if (areNumbersIn(newSlot, slotRanges)) {
+      const index = slots.findIndex(([id]) => id === newSlot[0]);
       if (index >= 0) {
-        slots[index] = alarm as unknown[] as Slot;
+        slots[index] = newSlot as unknown[] as Slot;
         updateActiveSlot();
       }
     }

@@ -59,9 +59,10 @@ export function createSwitchLog(isOnline: () => boolean) {
     watchOutput({ isOn, loggedActions = actions.relay, getCause, getOutputId }: Output) {
       let wasOn = Boolean(isOn());
       outputChecks.push(() => {
-        if (wasOn === Boolean(isOn())) return;
-        wasOn = !wasOn;
-        addEntry(loggedActions[wasOn ? 1 : 0], getCause?.(), getOutputId?.());
+        const isNowOn = Boolean(isOn());
+        if (isNowOn === wasOn) return;
+        wasOn = isNowOn;
+        addEntry(loggedActions[isNowOn ? 1 : 0], getCause?.(), getOutputId?.());
       });
     },
     /**

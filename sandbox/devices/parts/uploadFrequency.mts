@@ -5,6 +5,7 @@
 import type { Device, CommandHandler } from '../device.mts';
 import { onOff, parseNumbers, integerUpTo } from './ranges.mts';
 
+/** Every 5 minutes. */
 const createInitialFrequency = () => [5, 1];
 
 /**
@@ -12,7 +13,7 @@ const createInitialFrequency = () => [5, 1];
  * frequency isn't written. The handler always calls `report` at the end.
  */
 export const createUploadFrequencyHandler =
-  (values: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
+  (values: unknown[], position: number, report = () => {}, { maxMinutes = 5 } = {}): CommandHandler =>
   ({ param }) => {
     const [value = 0, isInMinutes] = parseNumbers(param, integerUpTo(60), onOff) ?? [];
     const max = isInMinutes ? maxMinutes : 60;
@@ -40,5 +41,5 @@ export function createDeviceUploadFrequencyHandlers(device: Device, reportStatus
     device.reply({ method: 'alilog', param: frequency }, topicName);
     reportStatus();
   };
-  return { ralilog: report, walilog: createUploadFrequencyHandler(frequency, 0, report, 60) };
+  return { ralilog: report, walilog: createUploadFrequencyHandler(frequency, 0, report, { maxMinutes: 60 }) };
 }

@@ -7,12 +7,14 @@ import { parseCommandValue } from './state.mts';
  * of these handlers must call `reportSettings` at the end.
  */
 export function createWifiModule(device: Device) {
+  /** `UTC` is the time zone, and `wechat` is 1 if the module sends alarm notices by WeChat. */
   const settings: Record<string, unknown> = { UTC: 8, wechat: 0 };
   const reportSettings = () => device.sendReport('wifimodulereturn', settings);
   const createNumberHandler =
     (name: string): CommandHandler =>
     ({ param }) => {
-      if (typeof parseCommandValue(param) === 'number') settings[name] = parseCommandValue(param);
+      const value = parseCommandValue(param);
+      if (typeof value === 'number') settings[name] = value;
       reportSettings();
     };
   const handleCityCommand: CommandHandler = ({ param }) => {
