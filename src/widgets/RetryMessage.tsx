@@ -12,14 +12,15 @@ import { Touch } from './Touch';
 
 export function RetryMessage({ onRetry }: { onRetry?: () => void }) {
   const screenKey = use(ScreenKeyContext);
-  // The rows below move when the message appears or disappears. So ignore taps for a moment: they were meant for what was
-  // there before.
   useLayoutEffect(() => {
-    const ignoreTapsIfInFront = () => {
-      if (screenKey === openScreens.front) ignoreTaps('change', reactionTime);
+    const ignoreTapsForMovedRows = () => {
+      const isScreenInFront = screenKey === openScreens.front;
+      if (isScreenInFront) ignoreTaps('change', reactionTime);
     };
-    ignoreTapsIfInFront();
-    return ignoreTapsIfInFront;
+    // The message moves the rows below when it appears, and again when it disappears. A tap right after that was meant
+    // for what was there before.
+    ignoreTapsForMovedRows();
+    return ignoreTapsForMovedRows;
   }, [screenKey]);
   return (
     <Touch onPress={onRetry} style={styles.retry} testID="list-retry">

@@ -46,6 +46,11 @@ export const dismissKeyboardBeforePress = (onPress: (() => void) | undefined) =>
   },
 });
 
+function getOpacity(isDisabled: boolean | undefined, isPressed: boolean): number {
+  if (isDisabled) return 0.45;
+  return isPressed ? 0.6 : 1;
+}
+
 export const Touch = ({
   label,
   role = 'button',
@@ -68,7 +73,7 @@ export const Touch = ({
     aria-disabled={disabled}
     disabled={disabled}
     hitSlop={hitSlop}
-    style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
+    style={({ pressed }) => [style, { opacity: getOpacity(disabled, pressed) }]}
     {...(keepsKeyboard ? { ...keepKeyboardProps, onPress } : dismissKeyboardBeforePress(onPress))}
     {...rest}
   >

@@ -40,8 +40,8 @@ interface ActiveTouch {
   areaOrigin: Point;
   startPosition: Point;
   hasStoppedScroll: boolean;
-  /** Whether the finger has moved sideways. From then on, the page can't take over the touch. */
-  isHorizontal: boolean;
+  /** From the first sideways movement on, the page can't take over the touch. */
+  hasMovedSideways: boolean;
   /** The area consists of two nested views. This is true when the outer view handles the touch. */
   isHeldByOuterView: boolean;
 }
@@ -52,50 +52,64 @@ const blockScrolling = () => {
   dragHandling.setDragging(true);
   return true;
 };
-const refuseToYield = () => false;
+const rejectTakeover = () => false;
 
 export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, style, ...rest }: TouchAreaProps) {
   const touch = useRef<ActiveTouch>(undefined);
-  // `locationX` and `locationY` can't be used here: Android measures them from the view that is under the moving
-  // finger.
+  const startTouch = ({ nativeEvent: { pageX, pageY, locationX: x, locationY: y } }: GestureResponderEvent) => {
+    touch.current = {
+      areaOrigin: { x: pageX - x, y: pageY - y },
+      startPosition: { x, y },
+      hasStoppedScroll: dragHandling.isStoppingScroll(),
+      hasMovedSideways: false,
+      isHeldByOuterView: false,
+    };
+    onStart?.({ x, y });
+    return dragMode === 'neverScrolls' ? blockScrolling() : false;
+  };
+  // `locationX` and `locationY` are right only at the start of a touch: later, Android measures them from the view that
+  // is under the moving finger.
   const positionInArea = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent, { areaOrigin }: ActiveTouch) => ({
     x: pageX - areaOrigin.x,
     y: pageY - areaOrigin.y,
   });
-  /** Returns whether the finger has moved sideways since the start of the touch. */
-  const detectHorizontalDrag = (event: GestureResponderEvent) => {
-    const activeTouch = touch.current;
-    if (!activeTouch) return false;
-    const position = positionInArea(event, activeTouch);
+  const detectSidewaysMove = (position: Point, activeTouch: ActiveTouch) => {
     const distanceX = Math.abs(position.x - activeTouch.startPosition.x);
     const distanceY = Math.abs(position.y - activeTouch.startPosition.y);
-    if (distanceX >= dragThreshold && distanceX > distanceY) activeTouch.isHorizontal = true;
-    return activeTouch.isHorizontal;
+    if (distanceX >= dragThreshold && distanceX > distanceY) activeTouch.hasMovedSideways = true;
   };
-  const claimHorizontalDrag = (event: GestureResponderEvent) => {
-    if (!detectHorizontalDrag(event)) return false;
-    touch.current!.isHeldByOuterView = true;
-    return true;
+  /** Runs at each move until the outer view has the touch. Returns whether it takes over the touch now. */
+  const moveToOuterView = (event: GestureResponderEvent) => {
+    const activeTouch = touch.current;
+    if (!activeTouch) return false;
+    detectSidewaysMove(positionInArea(event, activeTouch), activeTouch);
+    if (activeTouch.hasMovedSideways) activeTouch.isHeldByOuterView = true;
+    return activeTouch.hasMovedSideways;
   };
   const handleMove = (event: GestureResponderEvent) => {
-    const isHorizontal = detectHorizontalDrag(event);
-    if (!touch.current) return;
-    if (isHorizontal || dragMode !== 'afterSidewaysMove') onMove(positionInArea(event, touch.current));
+    const activeTouch = touch.current;
+    if (!activeTouch) return;
+    const position = positionInArea(event, activeTouch);
+    detectSidewaysMove(position, activeTouch);
+    if (activeTouch.hasMovedSideways || dragMode !== 'afterSidewaysMove') onMove(position);
   };
+  const handleRelease = (event: GestureResponderEvent, activeTouch: ActiveTouch) => {
+    // Applies the value that the user has typed in a text field, before the callbacks run.
+    keyboard.dismiss();
+    const { startPosition, hasStoppedScroll } = activeTouch;
+    const position = positionInArea(event, activeTouch);
+    onRelease?.(position, startPosition);
+    const distance = Math.hypot(position.x - startPosition.x, position.y - startPosition.y);
+    const isTap = distance < dragThreshold && !hasStoppedScroll;
+    if (isTap) onTap?.(position);
+  };
+  /** `releaseEvent` is the event of a finger that was lifted. */
   const endTouch = (reason: TouchEndReason, releaseEvent?: GestureResponderEvent) => {
     const activeTouch = touch.current;
     if (!activeTouch) return;
     touch.current = undefined;
     dragHandling.setDragging(false);
-    if (releaseEvent) {
-      // Applies the value that the user has typed in a text field, before the callbacks run.
-      keyboard.dismiss();
-      const { startPosition, hasStoppedScroll } = activeTouch;
-      const position = positionInArea(releaseEvent, activeTouch);
-      onRelease?.(position, startPosition);
-      const distance = Math.hypot(position.x - startPosition.x, position.y - startPosition.y);
-      if (!hasStoppedScroll && distance < dragThreshold) onTap?.(position);
-    }
+    if (releaseEvent) handleRelease(releaseEvent, activeTouch);
     onEnd?.(reason);
   };
   const handleScrollTakeover = () => endTouch('scrolled');
@@ -112,9 +126,9 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     // scrolling only at the moment when it receives the touch.
     <View
       {...moveHandlers}
-      onMoveShouldSetResponder={claimHorizontalDrag}
+      onMoveShouldSetResponder={moveToOuterView}
       onResponderGrant={blockScrolling}
-      onResponderTerminationRequest={refuseToYield}
+      onResponderTerminationRequest={rejectTakeover}
       onResponderTerminate={handleScrollTakeover}
       style={[styles.area, style]}
     >
@@ -128,18 +142,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
         {...rest}
         {...moveHandlers}
         onStartShouldSetResponder={acceptTouch}
-        onResponderGrant={({ nativeEvent: { pageX, pageY, locationX: x, locationY: y } }) => {
-          touch.current = {
-            areaOrigin: { x: pageX - x, y: pageY - y },
-            startPosition: { x, y },
-            hasStoppedScroll: dragHandling.isStoppingScroll(),
-            isHorizontal: false,
-            isHeldByOuterView: false,
-          };
-          onStart?.({ x, y });
-          if (dragMode !== 'neverScrolls') return false;
-          return blockScrolling();
-        }}
+        onResponderGrant={startTouch}
         onResponderTerminate={() => {
           if (!touch.current?.isHeldByOuterView) handleScrollTakeover();
         }}

@@ -18,7 +18,8 @@ export function useDoubleTapGuard(
   const press = () => {
     const now = performance.now();
     // `ignoreSecondTap` below blocks only touches, not a key that is held down.
-    if (busy || now - lastPressAt.current < minTapInterval) return;
+    const isRepeated = now - lastPressAt.current < minTapInterval;
+    if (busy || isRepeated) return;
     lastPressAt.current = now;
     ignoreSecondTap(minTapInterval);
     const result = action?.();

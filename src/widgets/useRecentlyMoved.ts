@@ -14,7 +14,9 @@ import { reactionTime } from './overlay/shield';
  */
 export const ScrollOffset = createContext({ current: 0 });
 
-const noItems: ReadonlyMap<string, unknown> = new Map();
+/** For each item that has just moved, by id: an object that stands for its latest move. */
+type RecentMoves = ReadonlyMap<string, unknown>;
+const noMoves: RecentMoves = new Map();
 
 export interface ItemPosition {
   id: string;
@@ -29,48 +31,46 @@ export interface ItemPosition {
  * see, such as a filter: when it changes, the user has moved the items. Without a `viewKey`, items that move while a
  * tap is being handled count as moved by the user.
  */
-export function useRecentlyMoved(
-  items: readonly ItemPosition[],
-  listEnd: number,
-  viewKey?: string,
-): ReadonlyMap<string, unknown> {
+export function useRecentlyMoved(items: readonly ItemPosition[], listEnd: number, viewKey?: string): RecentMoves {
   const scrollOffset = use(ScrollOffset);
   const lastLayout = useRef({ positions: new Map<string, string>(), listEnd: 0, viewKey });
-  /** For each moved row, by id: a reference that identifies its latest move. */
-  const [recentlyMoved, setRecentlyMoved] = useState(noItems);
+  const [recentMoves, setRecentMoves] = useState(noMoves);
   useLayoutEffect(() => {
     const previous = lastLayout.current;
     const positions = new Map(items.map(({ id, top, column = 0 }) => [id, `${top} ${column}`]));
     lastLayout.current = { positions, listEnd, viewKey };
-    if (viewKey !== previous.viewKey) return setRecentlyMoved(noItems);
+    if (viewKey !== previous.viewKey) return setRecentMoves(noMoves);
     const hasScrolledBack = listEnd < previous.listEnd && scrollOffset.current > 0;
-    // A row below the old end of the list has not replaced another row, so the user can't have aimed at something else.
-    const hasMoved = ({ id, top }: ItemPosition) =>
-      top < previous.listEnd && previous.positions.get(id) !== positions.get(id);
-    const newlyMoved = hasScrolledBack ? items : items.filter(hasMoved);
+    const hasMoved = ({ id, top }: ItemPosition) => {
+      // An item below the old end of the list hasn't replaced another one, so the user can't have aimed at something else.
+      const wasEmptyPlace = top >= previous.listEnd;
+      // This is also true for a new item, which had no position before.
+      const hasNewPosition = positions.get(id) !== previous.positions.get(id);
+      return hasNewPosition && !wasEmptyPlace;
+    };
+    const movedItems = hasScrolledBack ? items : items.filter(hasMoved);
     const isMovedByUser = viewKey === undefined && userInput.isBeingHandled;
-    if (!newlyMoved.length || isMovedByUser) return;
+    if (!movedItems.length || isMovedByUser) return;
     // Each move has its own timer: after the start of the app, devices are added one by one for some seconds, and rows
     // that no longer move must accept taps meanwhile.
-    const moveId = {};
-    setRecentlyMoved(
-      previouslyMoved => new Map([...previouslyMoved, ...newlyMoved.map(({ id }) => [id, moveId] as const)]),
-    );
-    runAfter(reactionTime, () => setRecentlyMoved(allMoved => removeMove(allMoved, moveId)));
+    const move = {};
+    setRecentMoves(moves => new Map([...moves, ...movedItems.map(({ id }) => [id, move] as const)]));
+    runAfter(reactionTime, () => setRecentMoves(moves => removeMove(moves, move)));
   }, [items, listEnd, viewKey, scrollOffset]);
-  return recentlyMoved;
+  return recentMoves;
 }
 
 /** Like `useRecentlyMoved`, but for a simple list. `ids` are the ids of its rows, from top to bottom. */
-export const useRecentlyMovedRows = (ids: readonly string[], viewKey?: string): ReadonlyMap<string, unknown> =>
+export const useRecentlyMovedRows = (ids: readonly string[], viewKey?: string): RecentMoves =>
   useRecentlyMoved(
     ids.map((id, top) => ({ id, top })),
     ids.length,
     viewKey,
   );
 
-function removeMove(recentlyMoved: typeof noItems, moveId: unknown): typeof noItems {
-  const remaining = [...recentlyMoved].filter(([, lastMoveId]) => lastMoveId !== moveId);
-  if (remaining.length === recentlyMoved.size) return recentlyMoved;
-  return remaining.length ? new Map(remaining) : noItems;
+/** Removes all items whose latest move is `move`. Returns the same map if there are none, so that nothing is rendered. */
+function removeMove(moves: RecentMoves, move: unknown): RecentMoves {
+  const remaining = [...moves].filter(([, latestMove]) => latestMove !== move);
+  if (remaining.length === moves.size) return moves;
+  return remaining.length ? new Map(remaining) : noMoves;
 }
