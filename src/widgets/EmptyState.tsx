@@ -5,7 +5,7 @@ import { Icon, type IconName } from './Icon';
 import { Text } from './Text';
 import { colors, font } from './theme';
 
-/** The first line says what is missing. The other lines are smaller and say what the user can do. */
+/** The first of the `lines` says what is missing. The others are smaller, and say what the user can do. */
 export const EmptyState = ({ icon, lines }: { icon: IconName; lines: readonly string[] }) => (
   <View style={styles.box}>
     <Icon name={icon} size={48} color={colors.faint} />

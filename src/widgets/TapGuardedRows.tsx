@@ -22,7 +22,7 @@ export const TapGuardedRow = ({ ignoresTaps, style, children }: TapGuardedRowPro
   </View>
 );
 
-/** Makes each child a `TapGuardedRow`. Each child needs a stable key, not its index. `style` applies to every row. */
+/** Wraps each child in a `TapGuardedRow` with this `style`. The key of a child must stay the same when it moves. */
 export function TapGuardedRows({ style, children }: Pick<TapGuardedRowProps, 'style' | 'children'>) {
   const rows = Children.toArray(children).filter(isValidElement);
   const keys = rows.map(({ key }) => String(key));

@@ -34,9 +34,9 @@ export interface TouchProps {
 }
 
 /**
- * Returns press handlers that first end the typing in a text field, so that its value is applied, and then call
- * `onPress`. The typing ends when the finger is lifted, not when it touches down: otherwise the overlay that blocks the
- * screen while the value is sent could appear under the finger and block the tap.
+ * Returns props for a button: a tap first ends the typing in a text field, so that the typed value is applied, and then
+ * runs `onPress`. The typing ends when the finger is lifted, not when it touches down. Otherwise, the overlay that
+ * blocks the screen while the value is sent could appear under the finger and block the tap.
  */
 export const dismissKeyboardBeforePress = (onPress: (() => void) | undefined) => ({
   ...keepKeyboardProps,

@@ -1,5 +1,6 @@
 /**
- * A transparent layer over a drawing that tracks one finger. All positions are relative to the layer's top left corner.
+ * A transparent layer that tracks one finger, to be placed over a drawing. All positions are relative to the layer's top
+ * left corner.
  */
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';
@@ -14,8 +15,8 @@ export type TouchEndReason = 'lifted' | 'scrolled' | 'unmounted';
 export interface TouchAreaProps extends ViewProps {
   /**
    * How the area shares a touch with a page that scrolls. By default, `onMove` runs from the start, but the page can
-   * take over the touch until the finger has moved sideways. With "afterSidewaysMove", `onMove` runs only after the
-   * finger has moved sideways. With "neverScrolls", the page can never take over the touch.
+   * take over the touch until the finger has moved sideways. "afterSidewaysMove" differs in that `onMove` runs only
+   * after the finger has moved sideways. With "neverScrolls", the page can't take over the touch.
    */
   dragMode?: 'afterSidewaysMove' | 'neverScrolls';
   onStart?: (position: Point) => void;
@@ -47,7 +48,10 @@ interface ActiveTouch {
 }
 
 const acceptTouch = () => true;
-/** Keeps the page from scrolling: Android uses the returned value, iOS the call of `setDragging`. */
+/**
+ * Keeps the page from scrolling when a view gets the touch. On Android, the returned `true` does this, and on iOS the
+ * call of `setDragging`.
+ */
 const blockScrolling = () => {
   dragHandling.setDragging(true);
   return true;

@@ -22,8 +22,9 @@ const scrollStep = 140;
 const overscan = 300;
 
 /**
- * Returns which part of a scroll view's content is visible: its upper end, `start`, changes in steps of `stepHeight`,
- * and `height` is the height of the page. Pass `scrolling` to the scroll view as props.
+ * Returns about which part of a scroll view's content is visible: it begins at `start` and is `height` high, in points.
+ * `start` is a multiple of `stepHeight`, so that the component isn't rendered again for each small movement. Spread the
+ * returned `scrolling` into the props of the scroll view.
  */
 export function useScrollWindow(contentHeight: number, stepHeight: number) {
   const { height } = usePageSize();
@@ -38,7 +39,7 @@ export function useScrollWindow(contentHeight: number, stepHeight: number) {
   return { start: Math.min(stepIndex * stepHeight, maxStart), height, scrolling };
 }
 
-/** Renders the children below the rows. */
+/** The `children` are shown below the rows. */
 export const WindowedList = observer(
   <T,>({ items, getItemHeight, renderItem, children, ...scrollViewProps }: WindowedListProps<T>) => {
     const heights = items.map(item => getItemHeight(item));

@@ -8,5 +8,5 @@ export const palettes = {
   dark: { page: '#14171b', card: '#22272e', line: '#39414b', border: '#5a6472', text: '#f4f5f7', quiet: colors.onDark },
 } satisfies Record<string, Palette>;
 
-/** Returns the light palette if the name is unknown. */
+/** Returns the palette "light" or "dark". Any other name counts as "light". */
 export const getPalette = (name: string | undefined): Palette => (name === 'dark' ? palettes.dark : palettes.light);

@@ -59,9 +59,9 @@ export const tones = {
 export type Tone = keyof typeof tones;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
-/** From the edge of a card to its content, in points. */
+/** The distance from the edge of a card to its content, in points. */
 export const cardPadding = 16;
-/** Between two cards, and between a card and the edge of the page, in points. */
+/** The distance between two cards, and between a card and the edge of the page, in points. */
 export const gutter = 12;
 
 /** For text in SVG drawings. Phones use the first name, browsers the first one that they know. */

@@ -9,8 +9,8 @@ import { runAfter } from '../platform/timers';
 import { reactionTime } from './overlay/shield';
 
 /**
- * The scroll position of the page, in points. If the content gets shorter, the page may scroll back, which moves all
- * rows.
+ * The scroll position of the page that a component belongs to, in points. `useRecentlyMoved` needs it: when the content
+ * of a scrolled page gets shorter, the page may scroll back, and all rows move.
  */
 export const ScrollOffset = createContext({ current: 0 });
 
@@ -26,10 +26,12 @@ export interface ItemPosition {
 }
 
 /**
- * Returns the items that have just moved, by id. Wrap each item in a `TapGuardedRow`, which ignores taps meanwhile.
- * `listEnd` is the position after the last item, in the unit of `top`. `viewKey` stands for what the user has chosen to
- * see, such as a filter: when it changes, the user has moved the items. Without a `viewKey`, items that move while a
- * tap is being handled count as moved by the user.
+ * Returns a map whose keys are the ids of the items that have just moved. Wrap each item in a `TapGuardedRow`, which
+ * ignores taps meanwhile. `listEnd` is the position after the last item, in the unit of `top`.
+ *
+ * Items that the user has moved aren't returned. With a `viewKey`, these are the items that move when it changes: pass a
+ * text that stands for what the user has chosen to see, such as a filter. Without a `viewKey`, these are the items that
+ * move while the app handles a tap.
  */
 export function useRecentlyMoved(items: readonly ItemPosition[], listEnd: number, viewKey?: string): RecentMoves {
   const scrollOffset = use(ScrollOffset);
