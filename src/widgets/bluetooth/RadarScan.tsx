@@ -139,6 +139,7 @@ function Sweep({ radarSize }: { radarSize: number }) {
 /** If devices overlap, the one with the strongest signal is on top, because the user probably wants that one. */
 function getStackingOrder({ rssi }: ScanDevice): number {
   const dBm = parseRssi(rssi);
+  // Phones report at least -127 dBm, and a negative `zIndex` would place the device behind the radar.
   return Number.isNaN(dBm) ? 0 : Math.max(0, Math.round(dBm) + 128);
 }
 
@@ -153,22 +154,23 @@ interface DeviceSpotProps {
   onPress: () => void;
 }
 
+/** A device on the radar. When it appears, it fades in, and a ring spreads from it once. */
 function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disabled, onPress }: DeviceSpotProps) {
-  const [{ scale, opacity, ping }] = useState(() => ({
+  const [{ scale, opacity, ringProgress }] = useState(() => ({
     scale: new Animated.Value(0.5),
     opacity: new Animated.Value(0),
-    ping: new Animated.Value(0),
+    ringProgress: new Animated.Value(0),
   }));
   useEffect(() => {
     const entryConfig = { toValue: 1, useNativeDriver: supportsNativeDriver, isInteraction: false };
     const animation = Animated.parallel([
       Animated.spring(scale, { ...entryConfig, friction: 6, tension: 90 }),
       Animated.timing(opacity, { ...entryConfig, duration: 220 }),
-      Animated.timing(ping, { ...entryConfig, duration: 1500, easing: Easing.out(Easing.quad) }),
+      Animated.timing(ringProgress, { ...entryConfig, duration: 1500, easing: Easing.out(Easing.quad) }),
     ]);
     animation.start();
     return () => animation.stop();
-  }, [scale, opacity, ping]);
+  }, [scale, opacity, ringProgress]);
   return (
     <Animated.View
       style={[
@@ -179,10 +181,10 @@ function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disa
     >
       <Animated.View
         style={[
-          styles.ping,
+          styles.spreadingRing,
           {
-            opacity: ping.interpolate({ inputRange: [0, 0.12, 1], outputRange: [0, 0.5, 0] }),
-            transform: [{ scale: ping.interpolate({ inputRange: [0, 1], outputRange: [1, 2.2] }) }],
+            opacity: ringProgress.interpolate({ inputRange: [0, 0.12, 1], outputRange: [0, 0.5, 0] }),
+            transform: [{ scale: ringProgress.interpolate({ inputRange: [0, 1], outputRange: [1, 2.2] }) }],
           },
         ]}
       />
@@ -251,7 +253,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  ping: {
+  spreadingRing: {
     position: 'absolute',
     top: 0,
     width: spotSize,

@@ -36,8 +36,10 @@ export function getNameMargins({ left, top }: { left: string; top: string }, lab
   const farthestY = Math.max(Math.abs(y + nameBottom), Math.abs(y + nameTop));
   /** Half the width of the radar at the height of the name. */
   const halfChord = Math.sqrt(Math.max(0, (radarSize / 2 - 3) ** 2 - farthestY ** 2));
-  const inset = Math.max(0, Math.abs(x) + labelWidth / 2 - halfChord);
-  return { maxWidth: labelWidth - inset, [x > 0 ? 'marginRight' : 'marginLeft']: inset };
+  /** How far the name would reach beyond the edge. */
+  const overhang = Math.max(0, Math.abs(x) + labelWidth / 2 - halfChord);
+  const outerMargin = x > 0 ? 'marginRight' : 'marginLeft';
+  return { maxWidth: labelWidth - overhang, [outerMargin]: overhang };
 }
 
 /** The eight cells around the center of a 3 × 3 grid, clockwise from the top, as steps to the right and down. */
@@ -63,17 +65,20 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
 
   // On a crowded radar, spots may still overlap now. Then they are spread evenly on a circle, and if they overlap there
   // too, in a square.
-  const rearrangeIfOverlapping = (getOffset: (rank: number) => readonly [x: number, y: number]) => {
-    if (!points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b, labelWidth)))) return;
+  const rearrange = (getOffset: (rank: number) => readonly [x: number, y: number]) => {
     for (const [rank, device] of strongestFirst.entries()) {
       const [x, y] = getOffset(rank);
       points[devices.indexOf(device)] = { x: center + x, y: center + y };
     }
   };
   const angleStep = (2 * Math.PI) / count;
-  rearrangeIfOverlapping(rank => [maxRadius * Math.sin(rank * angleStep), -maxRadius * Math.cos(rank * angleStep)]);
-  if (count <= squareOffsets.length)
-    rearrangeIfOverlapping(rank => [labelWidth * squareOffsets[rank]![0], spotHeight * squareOffsets[rank]![1]]);
+  if (haveOverlap(points, labelWidth))
+    rearrange(rank => [maxRadius * Math.sin(rank * angleStep), -maxRadius * Math.cos(rank * angleStep)]);
+  if (haveOverlap(points, labelWidth) && count <= squareOffsets.length)
+    rearrange(rank => {
+      const [columns, rows] = squareOffsets[rank]!;
+      return [labelWidth * columns, spotHeight * rows];
+    });
 
   const toPercent = (length: number) => `${((length / radarSize) * 100).toFixed(2)}%` as const;
   return { labelWidth, spots: points.map(({ x, y }) => ({ left: toPercent(x), top: toPercent(y) })) };
@@ -105,9 +110,11 @@ function placeBySignal(
   const firstAngle = angleFromId(strongestFirst[0]?.id ?? '');
   return devices.map(device => {
     const rank = strongestFirst.indexOf(device);
-    const clampedRssi = clamp(getSignalStrength(device), -90, -40);
-    const radius = minRadius + (Math.abs(clampedRssi + 40) / 50) * (maxRadius - minRadius);
-    const degrees = firstAngle + rank * (360 / devices.length) + (rank % 2 ? 6 : -6);
+    // 0 for -40 dBm or a stronger signal, 1 for -90 dBm or a weaker one.
+    const weakness = (-40 - clamp(getSignalStrength(device), -90, -40)) / 50;
+    const radius = minRadius + weakness * (maxRadius - minRadius);
+    const alternatingShift = rank % 2 ? 6 : -6;
+    const degrees = firstAngle + rank * (360 / devices.length) + alternatingShift;
     const radians = (degrees * Math.PI) / 180;
     return { x: center + radius * Math.cos(radians), y: center + radius * Math.sin(radians) };
   });
@@ -124,8 +131,12 @@ function angleFromId(id: string): number {
 function pushApart(points: Point[], labelWidth: number, ring: Ring): void {
   for (let round = 0; round < 40; round++) {
     let hadOverlaps = false;
-    for (const [i, a] of points.entries())
-      for (const b of points.slice(i + 1)) if (pushPairApart(a, b, labelWidth)) hadOverlaps = true;
+    for (const [i, a] of points.entries()) {
+      for (const b of points.slice(i + 1)) {
+        const wasOverlapping = pushPairApart(a, b, labelWidth);
+        if (wasOverlapping) hadOverlaps = true;
+      }
+    }
     for (const point of points) moveIntoRing(point, ring);
     if (!hadOverlaps) return;
   }
@@ -136,6 +147,7 @@ function pushPairApart(a: Point, b: Point, labelWidth: number): boolean {
   const dx = b.x - a.x;
   const dy = b.y - a.y;
   if (Math.abs(dx) >= labelWidth || Math.abs(dy) >= spotHeight) return false;
+  // Not 0, because the steps below divide by these numbers.
   const distance = Math.hypot(dx, dy) || 0.001;
   const directionX = dx / distance;
   const directionY = dy / distance;
@@ -159,6 +171,9 @@ function moveIntoRing(point: Point, { center, minRadius, maxRadius }: Ring): voi
   point.x = center + dx * scale;
   point.y = center + dy * scale;
 }
+
+const haveOverlap = (points: readonly Point[], labelWidth: number): boolean =>
+  points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b, labelWidth)));
 
 /** Whether the name of one device covers the circle or the name of the other, or their circles overlap. */
 function areOverlapping(a: Point, b: Point, labelWidth: number): boolean {

@@ -30,7 +30,8 @@ const interpolate = (phase: Animated.Value, inputRange: number[], outputRange: n
   phase.interpolate({ inputRange, outputRange });
 
 export function AuroraStyleView() {
-  const [breathPhase, rotationPhase] = [useLoopingAnimation(6000), useLoopingAnimation(5000)];
+  const breathPhase = useLoopingAnimation(6000);
+  const rotationPhase = useLoopingAnimation(5000);
   return (
     <View style={styles.tile} testID="aurora">
       <Animated.View

@@ -124,11 +124,13 @@ export function letterKeyframes(letter: number, count: number, restValue: number
     [(letter + 0.5) / count, peakValue],
     [(letter + 1) / count, restValue],
   ];
-  for (const [position, value] of keyframes)
-    if (position > inputRange.at(-1)! && position < 1) {
-      inputRange.push(position);
-      outputRange.push(value);
-    }
+  for (const [position, value] of keyframes) {
+    // The animation starts with 0 and ends with 1, and no position may occur twice.
+    const isNewPosition = position > inputRange.at(-1)! && position < 1;
+    if (!isNewPosition) continue;
+    inputRange.push(position);
+    outputRange.push(value);
+  }
   return { inputRange: [...inputRange, 1], outputRange: [...outputRange, restValue] };
 }
 

@@ -35,11 +35,8 @@ export const Button = ({ text, icon, tone = 'main', busy, minTapInterval, style,
     label={text}
     style={[styles.button, styles[tone], style]}
   >
-    {busy ? (
-      <ActivityIndicator size={20} color={contentColors[tone]} />
-    ) : icon ? (
-      <Icon name={icon} size={20} color={contentColors[tone]} />
-    ) : null}
+    {busy ? <ActivityIndicator size={20} color={contentColors[tone]} /> : null}
+    {icon && !busy ? <Icon name={icon} size={20} color={contentColors[tone]} /> : null}
     <Text numberOfLines={2} style={[styles.text, { color: contentColors[tone] }]}>
       {text}
     </Text>

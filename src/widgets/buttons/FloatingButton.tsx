@@ -79,13 +79,11 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
   function setRestPosition(newPosition: Point) {
     restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition;
   }
-  function animateAndNotifyTap() {
+  function handleTap() {
     if (isDragged) return;
-    Animated.sequence(
-      [0.9, 1].map(toValue =>
-        Animated.timing(scale, { toValue, duration: 100, useNativeDriver: supportsNativeDriver }),
-      ),
-    ).start(({ finished }) => {
+    const scaleTo = (toValue: number) =>
+      Animated.timing(scale, { toValue, duration: 100, useNativeDriver: supportsNativeDriver });
+    Animated.sequence([scaleTo(0.9), scaleTo(1)]).start(({ finished }) => {
       if (finished) tapListener?.();
     });
   }
@@ -111,7 +109,7 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
       position.setValue({ x: restPosition.x + dx, y: restPosition.y + dy });
     },
     onPanResponderRelease(event, gesture) {
-      animateAndNotifyTap();
+      handleTap();
       endDrag(event, gesture);
     },
     onPanResponderTerminate: endDrag,
@@ -129,7 +127,7 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
     tapListener = listener;
     return () => (tapListener = undefined);
   }
-  return { position, scale, opacity, panHandlers, playTapAnimation: animateAndNotifyTap, setTapListener, setArea };
+  return { position, scale, opacity, panHandlers, handleTap, setTapListener, setArea };
 }
 
 const isImageUri = (icon: string): icon is ImageUri => icon.includes(':');
@@ -145,7 +143,7 @@ export function FloatingButton({
 }: FloatingButtonProps) {
   const { height } = usePageSize();
   const [edge] = useState<Edge>(initialX === undefined ? 'right' : 'left');
-  const [{ position, scale, opacity, panHandlers, playTapAnimation, setArea, setTapListener }] = useState(() =>
+  const [{ position, scale, opacity, panHandlers, handleTap, setArea, setTapListener }] = useState(() =>
     createDraggable({ x: initialX ?? -size - 20, y: initialY ?? height / 2 - 150 }, size, edge),
   );
   const contentSize = 0.6 * size;
@@ -162,7 +160,7 @@ export function FloatingButton({
         ]}
       >
         {/* Makes the button usable with screen readers and keyboards. */}
-        <Pressable role="button" aria-label={label} onPress={playTapAnimation} testID={testID} style={styles.content}>
+        <Pressable role="button" aria-label={label} onPress={handleTap} testID={testID} style={styles.content}>
           <Animated.View style={{ opacity }}>
             {isImageUri(icon) ? (
               <Image source={{ uri: icon }} resizeMode="contain" style={{ width: contentSize, height: contentSize }} />

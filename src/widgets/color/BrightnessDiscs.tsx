@@ -17,22 +17,26 @@ interface BrightnessDiscsProps {
   onChoice: (value: number) => void;
 }
 
-export const BrightnessDiscs = ({ color, count, row, hitSlop, onChoice }: BrightnessDiscsProps) => (
-  <View style={[styles.discs, row && styles.column]}>
-    {Array.from({ length: count }, (_, n) => discBrightness(count - 1 - n)).map((v, n) => (
-      <BrightnessDisc
-        // oxlint-disable-next-line react/no-array-index-key -- several discs can have the full brightness
-        key={n}
-        value={v}
-        color={hsv2Hex({ ...color, v })}
-        hitSlop={hitSlop}
-        onPress={() => onChoice(v)}
-      />
-    ))}
-  </View>
-);
+export function BrightnessDiscs({ color, count, row, hitSlop, onChoice }: BrightnessDiscsProps) {
+  const brightestFirst = Array.from({ length: count }, (_, n) => discBrightness(count - 1 - n));
+  return (
+    <View style={[styles.discs, row && styles.column]}>
+      {brightestFirst.map((v, n) => (
+        <BrightnessDisc
+          // oxlint-disable-next-line react/no-array-index-key -- several discs can have the full brightness
+          key={n}
+          value={v}
+          color={hsv2Hex({ ...color, v })}
+          hitSlop={hitSlop}
+          onPress={() => onChoice(v)}
+        />
+      ))}
+    </View>
+  );
+}
 
-const [restScale, pulseScale] = [0.8, 1];
+const restScale = 0.8;
+const pulseScale = 1;
 
 function BrightnessDisc({
   value,
@@ -46,12 +50,9 @@ function BrightnessDisc({
   onPress: () => void;
 }) {
   const [scale] = useState(() => new Animated.Value(restScale));
-  const playPulseAnimation = () =>
-    Animated.sequence(
-      [pulseScale, restScale].map(toValue =>
-        Animated.timing(scale, { toValue, duration: 250, useNativeDriver: supportsNativeDriver }),
-      ),
-    ).start();
+  const scaleTo = (toValue: number) =>
+    Animated.timing(scale, { toValue, duration: 250, useNativeDriver: supportsNativeDriver });
+  const playPulseAnimation = () => Animated.sequence([scaleTo(pulseScale), scaleTo(restScale)]).start();
   return (
     <Touch
       label={`${t('WEATHER亮度')} ${value}%`}

@@ -44,6 +44,7 @@ export function HueBar({ pickedColor: { color, changeColor, completeColorChange 
       icon="theme"
       gradient={hueGradient}
       label={t('WEATHER色相')}
+      // The color wheel returns hues from -180 to 180.
       value={color.h < 0 ? color.h + 360 : color.h}
       maximumValue={360}
       onValueChange={h => changeColor(withHue(h))}
@@ -79,7 +80,7 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
   // The keys differ, so that React creates new views when `row` changes: browsers don't report the height of an
   // existing view.
   return row ? (
-    <View key="upright" style={styles.column}>
+    <View key="vertical" style={styles.column}>
       {barIcon}
       <View style={styles.sliderArea} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
         <View style={[barStyle, styles.verticalBar, { width: sliderSize, marginLeft: -sliderSize / 2 }]}>
@@ -89,7 +90,7 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
       </View>
     </View>
   ) : (
-    <View key="lying" style={styles.row}>
+    <View key="horizontal" style={styles.row}>
       {barIcon}
       <View style={styles.slider}>
         <View style={[barStyle, styles.horizontalBar, { height: sliderSize }]}>

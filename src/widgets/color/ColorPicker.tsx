@@ -48,7 +48,7 @@ export function ColorPicker({
   const pickedColor = usePickedColor(props);
   const { color, changeColor, completeColorChange } = pickedColor;
   const withBrightness = (v: number) => ({ ...color, v });
-  const brightness = discrete ? (
+  const brightnessControl = discrete ? (
     <BrightnessDiscs
       color={color}
       count={discreteLength}
@@ -64,7 +64,7 @@ export function ColorPicker({
   );
   return (
     <PickerCard {...props} pickedColor={pickedColor} swatches={swatches || swatchesOnly}>
-      {swatchesOnly || sliderHidden ? null : brightness}
+      {swatchesOnly || sliderHidden ? null : brightnessControl}
       {swatchesOnly ? null : (
         <Wheel
           color={autoResetSlider ? withBrightness(100) : color}

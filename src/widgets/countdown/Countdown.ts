@@ -22,9 +22,8 @@ export class Countdown {
   /** Stops the countdown and sets the time. If it isn't a finite number, no time is shown. */
   setSeconds(seconds: number | undefined): void {
     this.stop();
-    this.secondsLeft.set(
-      seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined,
-    );
+    const hasTime = seconds !== undefined && Number.isFinite(seconds);
+    this.secondsLeft.set(hasTime ? Math.max(0, Math.floor(seconds)) : undefined);
   }
 
   /**
