@@ -1,4 +1,4 @@
-/** The icons of the Bluetooth screens, drawn on a 24 × 24 grid, and how many bars stand for a signal strength. */
+/** The icons of the Bluetooth screens, drawn on a 24 × 24 grid, and the number of bars for a signal strength. */
 import type { ReactNode } from 'react';
 import { Circle, G, Path, Rect, Svg } from 'react-native-svg';
 

@@ -24,7 +24,7 @@ const center = designSize / 2;
 const viewBox = `0 0 ${designSize} ${designSize}`;
 
 export interface RadarScanProps {
-  /** In the order of discovery. */
+  /** The found devices, in the order of discovery. */
   devices?: readonly ScanDevice[];
   /** The device that the app is connecting to. Meanwhile, no device can be tapped. */
   connectingId?: string;

@@ -17,14 +17,14 @@ import { RadarScan, SignalStrength } from './RadarScan';
 import type { ScanDevice } from './radarLayout';
 
 export interface ScanPageProps {
-  /** In the order of discovery. */
+  /** The found devices, in the order of discovery. */
   devices: readonly ScanDevice[];
   /** The device that the app is connecting to. Meanwhile, no device can be tapped. */
   connectingId: string;
   scanning: boolean;
   onPressDevice: (device: ScanDevice) => void;
   onSearch: () => void;
-  /** Shown when a search has found nothing: what the user can try. */
+  /** Shown when a search has found nothing. Should say what the user can try. */
   notFoundText?: TextKey;
   /** Shows an empty page, but remembers whether the user has chosen the radar or the list. */
   isBlank?: boolean;

@@ -13,16 +13,18 @@ export interface ScanDevice {
   rssi?: number | string | null;
 }
 
-/** A spot is a device on the radar: a circle with the name below. This is the diameter of the circle, in points. */
+// A spot is a device on the radar: a circle with the name of the device below.
+
+/** The diameter of the circle of a spot, in points. */
 export const spotSize = 46;
-/** The height of circle and name together, with some distance to the next spot. */
+/** The smallest vertical distance between two spots that are above each other, in points. */
 const spotHeight = 82;
-/** Between the circle and the name. */
+/** The distance between the circle and the name of a spot, in points. */
 export const nameGap = 5;
-/** Two lines of text. */
+/** The height of the name of a spot, which can have two lines, in points. */
 export const nameHeight = 28;
 
-/** The top margin that centers the circle and its name on the spot's position. */
+/** The top margin that centers a spot on its position, in points. */
 export const spotTop = -(spotSize + nameGap + nameHeight) / 2;
 
 /** Makes a name near the edge of the round radar narrower, so that the edge doesn't cut it off. */
@@ -30,7 +32,7 @@ export function getNameMargins({ left, top }: { left: string; top: string }, lab
   const distanceFromCenter = (position: string) => (Number.parseFloat(position) / 100 - 0.5) * radarSize;
   const x = distanceFromCenter(left);
   const y = distanceFromCenter(top);
-  // Relative to the position of the spot.
+  // The upper and the lower edge of the name, relative to the position of the spot.
   const nameBottom = -spotTop;
   const nameTop = nameBottom - nameHeight;
   const farthestY = Math.max(Math.abs(y + nameBottom), Math.abs(y + nameTop));
@@ -84,7 +86,7 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   return { labelWidth, spots: points.map(({ x, y }) => ({ left: toPercent(x), top: toPercent(y) })) };
 }
 
-/** The part of the radar in which the spots are placed. */
+/** The ring-shaped part of the radar in which the spots are placed. */
 interface Ring {
   /** The horizontal and the vertical position of the center. */
   center: number;
@@ -127,7 +129,7 @@ function angleFromId(id: string): number {
   return angle;
 }
 
-/** Moves the points until no two spots overlap, but gives up after 40 rounds. */
+/** Moves the points until no two spots overlap, or until it has tried 40 times. */
 function pushApart(points: Point[], labelWidth: number, ring: Ring): void {
   for (let round = 0; round < 40; round++) {
     let hadOverlaps = false;
@@ -142,7 +144,7 @@ function pushApart(points: Point[], labelWidth: number, ring: Ring): void {
   }
 }
 
-/** Moves two points away from each other if their spots overlap. Returns whether they did. */
+/** Moves two points away from each other if their spots overlap. Returns whether they overlapped. */
 function pushPairApart(a: Point, b: Point, labelWidth: number): boolean {
   const dx = b.x - a.x;
   const dy = b.y - a.y;

@@ -23,8 +23,8 @@ import { colors } from '../theme';
 import { dismissKeyboardBeforePress } from '../Touch';
 
 /**
- * Relative to the upper left or the upper right corner of the page, depending on the button's `Edge`. So the button
- * stays at its edge when the page becomes wider.
+ * A position relative to the upper left or the upper right corner of the page, depending on the button's `Edge`. So the
+ * button stays at its edge when the page becomes wider.
  */
 interface Point {
   x: number;
@@ -159,7 +159,7 @@ export function FloatingButton({
           { width: size, height: size, transform: [...position.getTranslateTransform(), { scale }] },
         ]}
       >
-        {/* Makes the button usable with screen readers and keyboards. */}
+        {/* For screen readers and keyboards, which don't use the pan handlers above. */}
         <Pressable role="button" aria-label={label} onPress={handleTap} testID={testID} style={styles.content}>
           <Animated.View style={{ opacity }}>
             {isImageUri(icon) ? (

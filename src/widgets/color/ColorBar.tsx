@@ -103,6 +103,7 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
 }
 
 function GradientFill({ gradient, isVertical }: { gradient: Gradient; isVertical?: boolean }) {
+  // In a browser, an id must be unique among all SVGs of the page.
   const id = `shade${useId().replace(/\W/g, '')}`;
   const direction = isVertical ? { x1: 0, y1: 1, x2: 0, y2: 0 } : {};
   return (

@@ -20,7 +20,7 @@ export interface PickerStyleProps {
   /** The colors of the swatches. */
   palette?: readonly string[];
   swatches?: boolean;
-  /** If false, there is a gap below the swatches. */
+  /** Whether nothing follows below the swatches. If this is false, they have a margin at the bottom. */
   swatchesLast?: boolean;
   /** How far outside a swatch or disc a tap still counts, in points. */
   swatchesHitSlop?: number;

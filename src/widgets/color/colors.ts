@@ -80,8 +80,8 @@ export function snapToCenterOrRim(color: Hsv): Hsv {
 export type ColorPart = 'hs' | 'v';
 
 /**
- * Returns `newColor`, or, if `part` is given, `color` with only that part taken from `newColor`. `full` replaces the
- * saturation (for "hs") or the value (for "v") by 100 if it is true, and by 0 if it is false.
+ * Replaces a whole color, or only one part of it. `full` changes the new part to an extreme: with `true`, its saturation
+ * (for "hs") or its value (for "v") becomes 100, and with `false` 0.
  */
 export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
   const replaceByExtreme = (value: number) => {
@@ -93,5 +93,5 @@ export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, fu
   return newColor;
 }
 
-/** Returns the brightness of a disc in percent. Disc 0 is the darkest. */
+/** Returns the brightness of the disc with this index, in percent. Disc 0 is the darkest, and discs from 9 on are equal. */
 export const discBrightness = (disc: number): number => (disc < 9 ? 11 * disc : 100);

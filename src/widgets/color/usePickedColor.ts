@@ -7,8 +7,9 @@ const white: Hsv = { h: 0, s: 0, v: 100 };
 
 export interface ColorPickerHandle {
   /**
-   * Calls `onColorChange` and `onColorChangeComplete` with a new color, and shows it in the picker. With `part`, the new
-   * color is the present one with only that part replaced, and the picker shows it only if `isCurrent` is true.
+   * Calls `onColorChange` and `onColorChangeComplete` with a new color, and shows it in the picker. With `part`, only
+   * that part of the present color is replaced (`replaceColorPart` explains `full`), and the picker shows the new color
+   * only if `isCurrent` is true.
    */
   animate: (color: string | Hsv, part?: ColorPart, full?: boolean, isCurrent?: boolean) => void;
   /** Like `animate`, but sets white if the text is not a hex color, where `animate` throws an error. */
