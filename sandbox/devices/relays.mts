@@ -2,11 +2,10 @@
 import type { DeviceEnvironment } from '../types.mts';
 import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from './device.mts';
 import { createCountdown } from './parts/countdown.mts';
+import { toArray } from './parts/ranges.mts';
 import { createUncheckedWriteHandlers } from './parts/state.mts';
 
-/** Parses a list of two numbers, which may be strings. Invalid numbers become 0. */
-const parseNumberPair = (param: unknown): [number, number] =>
-  Array.isArray(param) ? [Number(param[0]) || 0, Number(param[1]) || 0] : [0, 0];
+const toNumberOrZero = (value: unknown) => Number(value) || 0;
 
 /** Creates the handlers for the PWM output that some relays and offline controllers have in addition to their relay. */
 function createPwmHandlers(device: Device): MessageHandlers {
@@ -15,7 +14,7 @@ function createPwmHandlers(device: Device): MessageHandlers {
   const createValueHandler =
     (name: keyof typeof state): CommandHandler =>
     message => {
-      state[name] = Number(message[name]) || 0;
+      state[name] = toNumberOrZero(message[name]);
       report();
     };
   return { readpwmduty: report, setpwmduty: createValueHandler('duty'), setpwmswitch: createValueHandler('switch') };
@@ -46,13 +45,15 @@ export const createRelay =
         ServerProducerToClient: { operate: message => switchRelay(message['switch'] === 'open') },
         findsdstatus: reportPowerOnState,
         updatesdstatus: message => {
-          state.powerOnState = Number(message['state']) || 0;
+          state.powerOnState = toNumberOrZero(message['state']);
           reportPowerOnState();
         },
         setselflock: {
           get: reportInching,
           update: ({ param }) => {
-            [state.inching, state.inchingSeconds] = parseNumberPair(param);
+            const [inching, inchingSeconds] = toArray(param);
+            state.inching = toNumberOrZero(inching);
+            state.inchingSeconds = toNumberOrZero(inchingSeconds);
             reportInching();
           },
         },

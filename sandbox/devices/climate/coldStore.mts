@@ -24,11 +24,9 @@ export const createColdStore = (): BehaviourFactory => device => {
     device.sendReport('PROWT', { param: coldStoreControl.state, ERR: 0 }),
   );
   const { state, coolingRecord, defrostRecord, updateAndReport } = coldStoreControl;
-  /**
-   * The elements are: city, time zone, whether WeChat notices are on, upload frequency, and the unit of the upload
-   * frequency.
-   */
+  /** The city, the time zone, whether WeChat notices are on, the upload frequency and its unit. */
   const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
+  const settingsPositions = { notices: 2, uploadFrequency: 3 };
   const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
   device.updateRegularly(state, coldStoreControl.simulate);
 
@@ -46,9 +44,10 @@ export const createColdStore = (): BehaviourFactory => device => {
     ],
     onActiveSlot(slot) {
       savedThresholds ??= [state[positions.coolStart]!, state[positions.coolStop]!];
-      const [start, stop] = slot ? [slot[slotPositions.first] / 10, slot[slotPositions.second] / 10] : savedThresholds;
-      state[positions.coolStart] = start;
-      state[positions.coolStop] = stop;
+      const [savedStart, savedStop] = savedThresholds;
+      // In slots, temperatures are in tenths of a degree.
+      state[positions.coolStart] = slot ? slot[slotPositions.first] / 10 : savedStart;
+      state[positions.coolStop] = slot ? slot[slotPositions.second] / 10 : savedStop;
       if (!slot) savedThresholds = undefined;
       coldStoreControl.setSlotActive(Boolean(slot));
     },
@@ -59,17 +58,24 @@ export const createColdStore = (): BehaviourFactory => device => {
    * these settings. If the change affects the phase or the alarm, the function then reports the status.
    */
   const createRecordReporter = (method: string, param: number[]) => () => {
-    const before = [state[positions.phase], state[positions.alarm]];
+    const oldPhase = state[positions.phase];
+    const oldAlarm = state[positions.alarm];
     coldStoreControl.updateState();
     device.sendRawReport('PROWT', { method, param });
-    if (String(before) !== String([state[positions.phase], state[positions.alarm]])) updateAndReport();
+    const hasChanged = state[positions.phase] !== oldPhase || state[positions.alarm] !== oldAlarm;
+    if (hasChanged) updateAndReport();
   };
+  /**
+   * Creates the handler that changes the calibration offset of a sensor. The arguments are the positions of the sensor's
+   * reading and of its offset.
+   */
   const createCalibrationHandler =
-    (reading: number, offset: number): CommandHandler =>
+    (readingPosition: number, offsetPosition: number): CommandHandler =>
     ({ param }) => {
-      const [correction = state[offset]!] = parseNumbers(param, numberBetween(-10, 10)) ?? [];
-      state[reading] = roundToTenth(state[reading]! + correction - state[offset]!);
-      state[offset] = correction;
+      const oldOffset = state[offsetPosition]!;
+      const [newOffset = oldOffset] = parseNumbers(param, numberBetween(-10, 10)) ?? [];
+      state[readingPosition] = roundToTenth(state[readingPosition]! + newOffset - oldOffset);
+      state[offsetPosition] = newOffset;
       updateAndReport();
     };
   const createReadingControl = (position: number) => (reading: number) => {
@@ -140,8 +146,8 @@ export const createColdStore = (): BehaviourFactory => device => {
           createRecordReporter('def_set', defrostRecord),
         ),
         setting: reportSettings,
-        alilog: createUploadFrequencyHandler(settingsRecord, 3, reportSettings),
-        ...createWriteHandlers(settingsRecord, { wechat: [2, onOff] }, reportSettings),
+        alilog: createUploadFrequencyHandler(settingsRecord, settingsPositions.uploadFrequency, reportSettings),
+        ...createWriteHandlers(settingsRecord, { wechat: [settingsPositions.notices, onOff] }, reportSettings),
       },
     },
     controls: {

@@ -28,12 +28,15 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   };
   const updateRelays = () => {
     if (state[MODE] === 'A') {
+      // The heater starts 1 °C below its limit.
       if (getValueAt(heater.reading) <= getValueAt(heater.stop) - 10) state[heater.relay] = 1;
       if (getValueAt(dryer.reading) >= getValueAt(dryer.start)) state[dryer.relay] = 1;
       stopAtLimits();
     }
-    for (const { relay, alarm } of [heater, dryer])
-      if (getValueAt(STOPPED) || getValueAt(NO_SENSOR) || getValueAt(alarm)) state[relay] = 0;
+    for (const { relay, alarm } of [heater, dryer]) {
+      const mustBeOff = getValueAt(STOPPED) || getValueAt(NO_SENSOR) || getValueAt(alarm);
+      if (mustBeOff) state[relay] = 0;
+    }
   };
   const reportStatus = () => {
     updateRelays();
@@ -64,10 +67,16 @@ export const createPianoClimate = (): BehaviourFactory => device => {
     (field: 'relay' | 'powerOn', range: Range): CommandHandler =>
     ({ param }) => {
       const choice = parseNumbers(param, onOff, range);
-      if (choice) state[(choice[0] ? dryer : heater)[field]] = choice[1];
+      if (choice) {
+        const [isDryer, value] = choice;
+        const output = isDryer ? dryer : heater;
+        state[output[field]] = value;
+      }
       reportStatus();
     };
+  /** Parses decimal numbers and converts them to tenths. Returns an empty list if a number is invalid. */
   const parseTenths = (param: unknown, ...ranges: Range[]) => parseNumbers(param, ...ranges)?.map(toTenths) ?? [];
+  /** Creates the handler that writes one limit or several limits, starting at this position of the status array. */
   const createLimitHandler =
     (position: number, ...ranges: Range[]): CommandHandler =>
     ({ param }) => {
@@ -78,9 +87,10 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   const createCalibrationHandler =
     ({ reading, offset }: typeof heater): CommandHandler =>
     ({ param }) => {
-      const [correction = getValueAt(offset)] = parseTenths(param, numberBetween(-99.9, 99.9));
-      state[reading] = getValueAt(reading) + correction - getValueAt(offset);
-      state[offset] = correction;
+      const oldOffset = getValueAt(offset);
+      const [newOffset = oldOffset] = parseTenths(param, numberBetween(-99.9, 99.9));
+      state[reading] = getValueAt(reading) + newOffset - oldOffset;
+      state[offset] = newOffset;
       reportStatus();
     };
   /**
@@ -91,6 +101,7 @@ export const createPianoClimate = (): BehaviourFactory => device => {
     const value = getValueAt(position);
     state[position] = Math.round(newUnit === 'F' ? value * 1.8 + freezingPoint : (value - freezingPoint) / 1.8);
   };
+  /** Creates a function with which a test sets a value. `toStateValue` converts it for the status array. */
   const createStateControl = (position: number, toStateValue: (value: never) => number) => (value: never) => {
     state[position] = toStateValue(value);
     reportStatus();

@@ -38,8 +38,10 @@ function createControlLoop(
       const [start, end] = controlLoop.range;
       const direction = Math.sign(end - start);
       controlLoop.releaseTimer.stop();
-      if ((controlLoop.reading - start) * direction <= 0) controlLoop.relay = 1;
-      if ((controlLoop.reading - end) * direction >= 0) controlLoop.relay = 0;
+      const isStartReached = (controlLoop.reading - start) * direction <= 0;
+      const isEndReached = (controlLoop.reading - end) * direction >= 0;
+      if (isStartReached) controlLoop.relay = 1;
+      if (isEndReached) controlLoop.relay = 0;
     },
     /** Moves the simulated reading by one step. The reading never leaves `allowedRange`. */
     simulate(allowedRange: Range) {
@@ -107,6 +109,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     getUnitFactor: () => number,
   ): MessageHandlers {
     const reportRange = () => device.sendRawReport(`/returnstartend${topicSuffix}`, { param: controlLoop.range });
+    /** The calibration offset in the unit of `controlLoop.reading`. */
     let correction = 0;
     return {
       [`/findstartend${topicSuffix}`]: reportRange,
@@ -193,7 +196,10 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
       '/findsdstatus': reportPowerOn,
       '/updatesdstatus'({ commandContent }) {
         const choice = parseNumbers(commandContent, integerUpTo(1), integerUpTo(2));
-        if (choice) loops[choice[0]]!.powerOn = choice[1];
+        if (choice) {
+          const [index, powerOn] = choice;
+          loops[index]!.powerOn = powerOn;
+        }
         reportPowerOn();
       },
       '/findselflock'({ commandContent }) {

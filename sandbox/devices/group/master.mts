@@ -93,14 +93,18 @@ export const createMaster =
       param: supply.state,
       ERR: 0,
     });
-    const reportSlave = (address?: number) =>
-      bus.findSupplies(address).forEach(supply => device.sendRawReport('PROWT', createSupplyReport(supply)));
+    /** Reports the status of the slave with this address. Without an address, reports nothing. */
+    const reportSlave = (address: number | undefined) => {
+      for (const supply of bus.findSupplies(address)) device.sendRawReport('PROWT', createSupplyReport(supply));
+    };
     /**
      * Reports the status of the "home" slave. The app's device list and the master's own display show the readings of
      * this slave.
      */
     const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
-    const updateAllSlaves = () => bus.findSupplies(ALL_SLAVES).forEach(supply => supply.updateOutputAndReadings());
+    const updateAllSlaves = () => {
+      for (const supply of bus.findSupplies(ALL_SLAVES)) supply.updateOutputAndReadings();
+    };
     function reportListAndOpenedSlave() {
       if (!sendsListOnRequest) device.sendRawReport('PROWT', bus.createListReport());
       reportSlave(openedAddress);
@@ -121,8 +125,10 @@ export const createMaster =
         reportChange: reportListAndOpenedSlave,
         setOutput(on, values) {
           const supplies = bus.findSupplies(ALL_SLAVES);
-          for (const supply of supplies)
-            supply.applyProgramStep(on, values && convertStepValues(values, supplies[0]!, supply));
+          for (const supply of supplies) {
+            const convertedValues = values && convertStepValues(values, supplies[0]!, supply);
+            supply.applyProgramStep(on, convertedValues);
+          }
         },
       },
       storedPrograms,
@@ -143,17 +149,18 @@ export const createMaster =
         onDone();
       },
     });
-    /**
-     * Passes a message to the slave with the address `add`. If `add` is null, the message is for the "home" slave. The
-     * app's device list sends such messages. If `add` is missing, the message is for the slave whose screen is open.
-     * The subpages of that screen send such messages.
-     */
+    /** Returns the address of the slave that should get a message. `add` is the address in the message. */
+    const findTargetAddress = (add: unknown) => {
+      // The app's device list sends null. It means the "home" slave.
+      if (add === null) return bus.getHomeAddress();
+      // The subpages of a slave's screen send no address. They mean the slave whose screen is open.
+      return add ?? openedAddress ?? bus.getHomeAddress();
+    };
     const forwardToSlave: CommandHandler = message => {
       const { add, method = '' } = message;
       if (add === ALL_SLAVES) return;
       if (isInteger(add)) openedAddress = add;
-      const defaultAddress = add === null ? bus.getHomeAddress() : (openedAddress ?? bus.getHomeAddress());
-      const [supply] = bus.findSupplies(add ?? defaultAddress);
+      const [supply] = bus.findSupplies(findTargetAddress(add));
       if (!supply) return;
       const supplyHandlers = createSupplyHandlers(supply, () => {
         reportListAndOpenedSlave();
@@ -162,6 +169,7 @@ export const createMaster =
       supplyHandlers[String(method)]!(message);
     };
     const handlers: Record<string, CommandHandler> = {};
+    /** The methods of all messages for a single slave. */
     const singleSlaveMethods = Object.keys(createSupplyHandlers(firstSupply, reportListAndOpenedSlave));
     for (const method of singleSlaveMethods) handlers[method] = forwardToSlave;
 
@@ -184,13 +192,15 @@ export const createMaster =
 
     for (const [method, editList] of Object.entries(bus.editCommands))
       handlers[method] = ({ param }) => {
+        // The command must contain as many numbers as its function has arguments.
         if (!areIntegers(param) || param.length !== editList.length) return;
         editList(param[0]!, param[1]!);
         reportListAndOpenedSlave();
       };
 
     const replyWithDataGroup: CommandHandler = ({ add, ground }) => {
-      const param = bus.findSupplies(add)[0]?.groups.readGroup(ground);
+      const [supply] = bus.findSupplies(add);
+      const param = supply?.groups.readGroup(ground);
       if (param) device.reply({ method: 'gp_return', param });
     };
 
@@ -238,23 +248,13 @@ export const createMaster =
           bus.addSlavesUpTo(count);
           reportListAndOpenedSlave();
         },
-        slave({
-          address,
-          online,
-          registers,
-          load,
-        }: {
-          address: number;
-          online?: number;
-          registers?: never;
-          load?: number;
-        }) {
+        slave(changes: { address: number; online?: number; registers?: Record<string, unknown>; load?: number }) {
+          const { address, online, registers, load } = changes;
           const slave = bus.connectedSlaves.get(address);
           if (!slave) throw new Error(`no supply has the address ${address}`);
-          const slaveControls = slave.supply.createControls(() => {});
           if (online !== undefined) slave.online = online;
-          if (registers) slaveControls.registers(registers);
-          if (load !== undefined) slaveControls.load(load);
+          if (registers) slave.supply.setRegisters(registers);
+          if (load !== undefined) slave.supply.setLoad(load);
           reportListAndOpenedSlave();
         },
       },

@@ -56,7 +56,7 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
 
   function addSlave({ address, state, ohms = 8, online = 1 }: SlaveSeed) {
     const supply = createSupply(device, { ...state, SlaveAdd: address });
-    supply.createControls(() => {}).load(ohms);
+    supply.setLoad(ohms);
     connectedSlaves.set(address, { supply, online });
   }
   for (const seed of slaveSeeds) {
@@ -93,19 +93,21 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
         if (isAddress(address)) listedAddresses.add(address);
       },
       listdel(address) {
-        if (listedAddresses.delete(address) && homeAddress === address) homeAddress = getListedAddresses()[0] ?? 0;
+        const wasListed = listedAddresses.delete(address);
+        if (wasListed && homeAddress === address) homeAddress = getListedAddresses()[0] ?? 0;
       },
       listhome(address) {
         if (listedAddresses.has(address)) homeAddress = address;
       },
       listmodify(from, to) {
-        const slave = findOnlineSlave(from);
         if (!listedAddresses.has(from) || !isAddress(to)) return;
-        // Two supplies can't have the same address.
-        if (listedAddresses.has(to) || (slave && connectedSlaves.has(to))) return;
+        const slave = findOnlineSlave(from);
+        const isAddressTaken = listedAddresses.has(to) || (slave && connectedSlaves.has(to));
+        if (isAddressTaken) return;
         listedAddresses.delete(from);
         listedAddresses.add(to);
         if (homeAddress === from) homeAddress = to;
+        // An offline slave keeps its address. Only the list changes.
         if (!slave) return;
         connectedSlaves.delete(from);
         connectedSlaves.set(to, slave);

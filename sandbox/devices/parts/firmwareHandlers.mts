@@ -3,6 +3,7 @@
  * tests can make it fail.
  */
 import type { Device, CommandHandler } from '../device.mts';
+import { toArray } from './ranges.mts';
 
 /** `code` is the stage of the upgrade. `percent` counts in steps of 10 %: 4 means 40 %. */
 type ProgressReport = { code: number; percent?: number; err: number };
@@ -154,7 +155,7 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
       const { controllerFirmware, reportStatus } = device.behaviour;
       if (!controllerFirmware) return;
       const { state, modelPosition, upgradeStages, report: reportVersion = reportStatus } = controllerFirmware;
-      const [model, version] = Array.isArray(param) ? param.map(Number) : [];
+      const [model, version] = toArray(param).map(Number);
       const isForThisModel = model === state[modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
       const reports = controllerReports[upgradeStages];
       const firmwareError = isForThisModel && version ? undefined : { stage: reports[0]!.code, err: 1 };

@@ -36,6 +36,9 @@ export const areNumbersIn = (values: unknown, ranges: Range[]): values is number
 
 export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
+/** Returns the list that a command contains, or an empty list if the value isn't a list. */
+export const toArray = (param: unknown) => (Array.isArray(param) ? (param as unknown[]) : []);
+
 /**
  * Parses a number, or a list with one number for each range. Numbers may be in quotes. Returns a list, even for
  * a single number. Returns `undefined` if a number is missing or invalid.

@@ -26,7 +26,8 @@ function* createRunningSteps(
       yield { ...step, record, name, runsLeft };
     }
     if (!hasSteps) return;
-    if (runsLeft > 1 && pause > 0) yield { seconds: pause, isPause: true, record, name, runsLeft: runsLeft - 1 };
+    const hasFurtherRun = runsLeft > 1;
+    if (hasFurtherRun && pause > 0) yield { seconds: pause, isPause: true, record, name, runsLeft: runsLeft - 1 };
   }
 }
 
@@ -62,11 +63,14 @@ export class ProgramPlayer {
     this.#changeStep(first);
   }
 
-  setPaused(shouldPause: boolean) {
-    if (!this.step || shouldPause === this.isPaused) return;
-    if (this.#remainingMs !== undefined) return this.#scheduleNextStep(this.#remainingMs);
+  pause() {
+    if (!this.step || this.isPaused) return;
     this.#cancelNextStep();
     this.#remainingMs = this.#stepEndTime - this.clock.now();
+  }
+
+  resume() {
+    if (this.#remainingMs !== undefined) this.#scheduleNextStep(this.#remainingMs);
   }
 
   stop() {

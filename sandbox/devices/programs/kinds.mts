@@ -9,6 +9,8 @@ import { roundToTenth } from '../parts/ranges.mts';
  * contains the steps for sequences.
  */
 export type StoredProgram = [id: number, type: number, ...rest: unknown[]];
+/** The positions of some values in every program. In `weekdays`, bit 0 is Sunday. */
+export const recordPositions = { enabled: 2, weekdays: 3 } as const;
 
 /**
  * A step of a running program. For a power supply, `values` contains the voltage and the current. For a regulator, it
@@ -58,7 +60,10 @@ const sequence: ProgramKind = {
       .map(row => ({ values: row.slice(2, 4), seconds: row[4]! })),
 };
 
-/** A scan: changes either the voltage or the current step by step, and keeps the other value constant. */
+/**
+ * A scan: changes either the voltage or the current step by step, and keeps the other value constant. The last step can
+ * be smaller, so that the scan ends exactly at `to`.
+ */
 const scan: ProgramKind = {
   writeMethod: 'wVAScan',
   maxCount: 10,
@@ -124,7 +129,10 @@ const loop: ProgramKind = {
   maxCount: 20,
   fieldTypes: 'nnnntnnnnnn',
   positions: { name: 4, time: 5, runs: 6 },
-  createSteps: record => [7, 9].map(position => ({ values: [record[position]!], seconds: record[position + 1]! })),
+  createSteps: ({ 7: firstState, 8: firstSeconds, 9: secondState, 10: secondSeconds }) => [
+    { values: [firstState!], seconds: firstSeconds! },
+    { values: [secondState!], seconds: secondSeconds! },
+  ],
 };
 
 /** The kinds of programs that power supplies and regulators can store. In both lists, the index is the program type. */
@@ -132,6 +140,7 @@ export const supplyProgramKinds = [sequence, scan, interval, action];
 export const regulatorProgramKinds = [sequence, curve, interval, action, timer, loop];
 
 const isSegment = (row: unknown) => Array.isArray(row) && row.length === 3 && row.every(Number.isFinite);
+/** Functions that return whether a field is valid, by the letter in `fieldTypes`. */
 const fieldChecks: Record<string, (field: unknown) => boolean> = {
   n: Number.isFinite,
   t: field => typeof field === 'string',

@@ -1,10 +1,11 @@
 /** Stores, starts and reports the programs of a power supply or a regulator. */
 import type { Clock } from '../../clock.mts';
 import type { Device, CommandHandler } from '../device.mts';
+import { toArray } from '../parts/ranges.mts';
 import { causes } from '../parts/switchLog.mts';
 import { SCANS, SEQUENCES, type ProgramKind, type StoredProgram } from './kinds.mts';
 import { ProgramPlayer, type RunningStep } from './ProgramPlayer.mts';
-import { toArray, createProgramStore, type StoredPrograms } from './store.mts';
+import { createProgramStore, type StoredPrograms } from './store.mts';
 
 /** The device that runs the programs. */
 interface ProgramHost {
@@ -18,13 +19,10 @@ interface ProgramHost {
   applyStep(step: RunningStep | undefined): void;
   /** Reports the device's status. */
   reportChange(): void;
-  /**
-   * Starts a program that doesn't use the runner's own player, such as a timer. Returns false if the program needs the
-   * runner's player.
-   */
-  startOutsidePlayer?(record: StoredProgram): boolean;
-  /** Another player that runs programs from the same store. */
-  otherPlayer?: ProgramPlayer;
+  /** Starts a timer or a loop timer. Returns false for all other programs, which need the player of the runner. */
+  startTimerOrLoop?(record: StoredProgram): boolean;
+  /** The player for loop timers, which only regulators have. */
+  loopPlayer?: ProgramPlayer;
   onCountChanged?(): void;
 }
 
@@ -33,8 +31,11 @@ interface ProgramHost {
  * curve has the code 3, and 4 in the pause. The code is 0 for all other programs, and if no program is running.
  */
 export function getProgramPhase(step: RunningStep | undefined) {
-  if (!step || step.record[1] > SCANS) return 0;
-  return step.record[1] * 2 + (step.isPause ? 2 : 1);
+  if (!step) return 0;
+  const [, type] = step.record;
+  if (type === SEQUENCES) return step.isPause ? 2 : 1;
+  if (type === SCANS) return step.isPause ? 4 : 3;
+  return 0;
 }
 
 /**
@@ -60,7 +61,7 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
       onCountChanged: () => host.onCountChanged?.(),
       onDue: startProgram,
       onDeletedOrDisabled(type, id) {
-        for (const anyPlayer of [player, host.otherPlayer]) {
+        for (const anyPlayer of [player, host.loopPlayer]) {
           const [runningId, runningType] = anyPlayer?.step?.record ?? [];
           if (runningId === id && runningType === type) anyPlayer?.stop();
         }
@@ -71,8 +72,9 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
 
   function startProgram(record: StoredProgram | undefined) {
     if (!record || !host.isPowered()) return;
-    const isStarted = host.startOutsidePlayer?.(record);
-    if (!isStarted) player.start(host.kinds[record[1]]!, record, store.actions);
+    const [, type] = record;
+    const isStarted = host.startTimerOrLoop?.(record);
+    if (!isStarted) player.start(host.kinds[type]!, record, store.actions);
   }
 
   const createStatusReport = () => {
@@ -110,11 +112,14 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
     AiPause({ param }) {
       const [paused] = toArray(param);
       if (paused !== 0 && paused !== 1) return;
-      player.setPaused(paused === 1);
+      if (paused) player.pause();
+      else player.resume();
       reportIfChanged();
     },
     AiStop({ param }) {
-      if (toArray(param)[0] !== 1) return;
+      const [shouldStop] = toArray(param);
+      if (shouldStop !== 1) return;
+      // Report even if no program is running, so that the app gets a reply.
       if (player.step) player.stop();
       else reportIfChanged();
     },

@@ -3,12 +3,15 @@
  * in manual mode. All other programs run in smart mode.
  */
 import type { Device, CommandHandler } from '../device.mts';
-import { ACTIONS, LOOPS, regulatorProgramKinds, TIMERS } from './kinds.mts';
+import { toArray } from '../parts/ranges.mts';
+import { ACTIONS, LOOPS, regulatorProgramKinds, TIMERS, type StoredProgram } from './kinds.mts';
 import { ProgramPlayer } from './ProgramPlayer.mts';
 import { createProgramClock, getProgramPhase, createProgramRunner } from './programRunner.mts';
-import { toArray, type StoredPrograms } from './store.mts';
+import type { StoredPrograms } from './store.mts';
 
+/** Positions in the status array. */
 const [RELAY, MODE, POWER, UNIT] = [0, 1, 2, 4];
+/** Two values of `MODE`. */
 const [MANUAL, SMART] = [1, 2];
 
 interface RegulatorHost {
@@ -35,6 +38,7 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     if (isSetUp) host.updateAndReport();
   };
 
+  /** Runs the loop timers. All other programs use the player of `createProgramRunner`. */
   const loopPlayer = new ProgramPlayer(createProgramClock(device), step => {
     if (step) {
       state[MODE] = MANUAL;
@@ -44,12 +48,19 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     }
     reportChange();
   });
+  /** Switches the relay, as a timer demands. Its last value is 1 for on and 0 for off. */
+  const runTimer = ({ 5: shouldBeOn }: StoredProgram) => {
+    loopPlayer.stop();
+    state[MODE] = MANUAL;
+    state[RELAY] = shouldBeOn ? 1 : 0;
+    reportChange();
+  };
   const { handlers, store, player, start } = createProgramRunner(
     device,
     {
       kinds: regulatorProgramKinds,
       topicName,
-      otherPlayer: loopPlayer,
+      loopPlayer,
       getUnit: () => String(state[UNIT]),
       isPowered: () => !!state[POWER],
       reportChange,
@@ -57,18 +68,11 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
       applyStep(step) {
         if (step) state[MODE] = SMART;
       },
-      startOutsidePlayer(record) {
-        const type = record[1];
-        if (type === LOOPS) {
-          loopPlayer.start(regulatorProgramKinds[LOOPS]!, record, []);
-          return true;
-        }
-        if (type !== TIMERS) return false;
-        loopPlayer.stop();
-        state[MODE] = MANUAL;
-        state[RELAY] = record[5] ? 1 : 0;
-        reportChange();
-        return true;
+      startTimerOrLoop(record) {
+        const [, type] = record;
+        if (type === LOOPS) loopPlayer.start(regulatorProgramKinds[LOOPS]!, record, []);
+        if (type === TIMERS) runTimer(record);
+        return type === LOOPS || type === TIMERS;
       },
     },
     storedPrograms,
@@ -90,9 +94,14 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
 
   const regulatorHandlers: Record<string, CommandHandler> = {
     rTimeTotal: () => device.reply({ method: 'rTimeTotal', param: store.getCounts().slice(TIMERS) }, topicName),
-    CircleStart: ({ param }) => start(store.findRecord(LOOPS, toArray(param)[0])),
+    CircleStart({ param }) {
+      const [id] = toArray(param);
+      start(store.findRecord(LOOPS, id));
+    },
     CircleStop({ param }) {
-      if (toArray(param)[0] !== 1) return;
+      const [shouldStop] = toArray(param);
+      if (shouldStop !== 1) return;
+      // Report even if no loop timer is running, so that the app gets a reply.
       if (loopPlayer.step) loopPlayer.stop();
       else reportChange();
     },

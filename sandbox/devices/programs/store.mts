@@ -5,10 +5,20 @@
 import type { Clock } from '../../clock.mts';
 import type { CommandHandler } from '../device.mts';
 import type { Message } from '../parts/parseMessage.mts';
-import { ACTIONS, isValidRecord, getSecondOfDay, type ProgramKind, type StoredProgram } from './kinds.mts';
+import { toArray } from '../parts/ranges.mts';
+import {
+  ACTIONS,
+  getSecondOfDay,
+  isValidRecord,
+  recordPositions,
+  type ProgramKind,
+  type StoredProgram,
+} from './kinds.mts';
 
 /** The result codes for commands that write or delete a program. */
 const [DONE, NO_SUCH_RECORD, FULL, MALFORMED] = [0, 1, 2, 3];
+/** One bit for each weekday. */
+const ALL_DAYS = 0x7f;
 
 /** The programs that a device has from the beginning. */
 export interface StoredPrograms {
@@ -28,8 +38,6 @@ interface StoreListeners {
   /** Runs when the number of stored programs has changed. */
   onCountChanged?(): void;
 }
-
-export const toArray = (param: unknown) => (Array.isArray(param) ? (param as unknown[]) : []);
 
 /**
  * Returns the program's next start time in epoch milliseconds. Only the time of day of `time` counts. If `weekdays` is
@@ -58,29 +66,39 @@ export function createProgramStore(
   const findRecord = (type: unknown, id: unknown) => lists[type as number]?.find(record => record[0] === id);
   const getCounts = () => kinds.map(({ maxCount }, type) => [lists[type]!.length, maxCount]);
 
+  /** Schedules the next start of an enabled program. Does nothing for a disabled program, or a row of the action table. */
   function scheduleStart(record: StoredProgram) {
-    const { positions } = kinds[record[1]]!;
-    if (!positions || !record[2]) return;
-    const weekdays = Number(record[3]) & 0x7f;
-    const cancel = clock.runAt(findNextStartTime(clock.now(), Number(record[positions.time]), weekdays), () => {
+    const [, type] = record;
+    const { positions } = kinds[type]!;
+    if (!positions || !record[recordPositions.enabled]) return;
+    const weekdays = Number(record[recordPositions.weekdays]) & ALL_DAYS;
+    const startTime = findNextStartTime(clock.now(), Number(record[positions.time]), weekdays);
+    const cancel = clock.runAt(startTime, () => {
+      // A program without weekdays only starts once.
       if (weekdays) scheduleStart(record);
-      else record[2] = 0;
+      else record[recordPositions.enabled] = 0;
       listeners.onDue(record);
     });
     cancelByRecord.set(record, cancel);
   }
 
   function removeRecord(record: StoredProgram) {
-    cancelByRecord.get(record)?.();
+    const cancelStart = cancelByRecord.get(record);
+    cancelStart?.();
     cancelByRecord.delete(record);
-    const list = lists[record[1]]!;
+    const [, type] = record;
+    const list = lists[type]!;
     list.splice(list.indexOf(record), 1);
   }
 
+  /** Adds a program, or replaces the one that has the same type and id. Returns a result code. */
   function writeRecord(type: number, fields: unknown[]) {
-    const [kind, list, record] = [kinds[type]!, lists[type]!, fields as StoredProgram];
-    const [id] = record;
-    if (!isValidRecord(kind, record) || record[1] !== type || !Number.isInteger(id) || id < 1) return MALFORMED;
+    const kind = kinds[type]!;
+    const list = lists[type]!;
+    const record = fields as StoredProgram;
+    const [id, recordType] = record;
+    const isIdValid = Number.isInteger(id) && id >= 1;
+    if (!isValidRecord(kind, record) || recordType !== type || !isIdValid) return MALFORMED;
     const oldRecord = findRecord(type, id);
     if (!oldRecord && list.length >= kind.maxCount) return FULL;
     // In the action table, the number of a row is its position. So the numbers can't have gaps.
@@ -89,16 +107,19 @@ export function createProgramStore(
     list.push(record);
     list.sort(([a], [b]) => a - b);
     scheduleStart(record);
-    if (kind.positions && !record[2]) listeners.onDeletedOrDisabled(type, id);
+    const isDisabled = kind.positions && !record[recordPositions.enabled];
+    if (isDisabled) listeners.onDeletedOrDisabled(type, id);
     return DONE;
   }
 
   function deleteRecord(type: number, id: unknown) {
     const record = findRecord(type, id);
     if (!record) return NO_SUCH_RECORD;
+    const [recordId] = record;
     removeRecord(record);
+    // The number of a row in the action table is its position, so the later rows get new numbers.
     if (type === ACTIONS) lists[type]!.forEach((row, i) => (row[0] = i + 1));
-    listeners.onDeletedOrDisabled(type, record[0]);
+    listeners.onDeletedOrDisabled(type, recordId);
     return DONE;
   }
 
@@ -119,10 +140,12 @@ export function createProgramStore(
    * for timers and loop timers, and "Ai" for all other programs.
    */
   const createListHandlers = (methodPart: 'Ai' | 'Time'): Record<string, CommandHandler> => {
-    const isInList = (type: unknown): type is number =>
-      typeof type === 'number' &&
-      type in kinds &&
-      kinds[type]!.writeMethod.startsWith('wTime') === (methodPart === 'Time');
+    /** Returns whether these commands are for programs of this type. */
+    const isInList = (type: unknown): type is number => {
+      if (typeof type !== 'number' || !(type in kinds)) return false;
+      const isTimer = kinds[type]!.writeMethod.startsWith('wTime');
+      return isTimer === (methodPart === 'Time');
+    };
     return {
       [`r${methodPart}List`](message) {
         const [type] = toArray(message['param']);

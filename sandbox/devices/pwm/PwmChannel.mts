@@ -16,6 +16,7 @@ const gearRange = integerUpTo(3);
 const valueRange = roundedNumberBetween(1, 1000);
 const dutyRange = integerUpTo(1000);
 const pulseRange = integerUpTo(65_535);
+const MAX_HERTZ = 150_000;
 /**
  * The accepted numbers for each limit. The limits are, in this order: the lowest frequency (gear and value), the
  * highest frequency (gear and value), the lowest and the highest duty, what the analog input controls, the full scale
@@ -38,8 +39,13 @@ const limitRanges: Range[] = [
 /** The position of the lower limit for each value. The upper limit is at the next position. */
 const limitPositions = { duty: 4, positivePulse: 8, negativePulse: 10 };
 
-const getFrequencyLimits = (limits: number[]) =>
-  [0, 2].map(position => ({ gear: limits[position]!, value: limits[position + 1]! })) as [Frequency, Frequency];
+function getFrequencyLimits(limits: number[]): [lowest: Frequency, highest: Frequency] {
+  const [lowestGear, lowestValue, highestGear, highestValue] = limits as [number, number, number, number];
+  return [
+    { gear: lowestGear, value: lowestValue },
+    { gear: highestGear, value: highestValue },
+  ];
+}
 
 export interface ChannelSeed {
   frequency: Frequency;
@@ -98,11 +104,12 @@ export class PwmChannel {
 
   /** Does nothing if one of the limits is invalid. */
   setLimits(limits: unknown) {
-    if (!areNumbersIn(limits, limitRanges.slice(0, this.limits.length))) return;
-    const [lower, upper] = getFrequencyLimits(limits).map(toHertz) as [number, number];
-    if (lower > upper || upper > 150_000) return;
-    const areOthersCrossed = Object.values(limitPositions).some(position => limits[position]! > limits[position + 1]!);
-    if (areOthersCrossed) return;
+    const ranges = limitRanges.slice(0, this.limits.length);
+    if (!areNumbersIn(limits, ranges)) return;
+    const [lowest, highest] = getFrequencyLimits(limits);
+    if (toHertz(lowest) > toHertz(highest) || toHertz(highest) > MAX_HERTZ) return;
+    const isLowerAboveUpper = Object.values(limitPositions).some(position => limits[position]! > limits[position + 1]!);
+    if (isLowerAboveUpper) return;
     this.limits = limits;
     this.#applyLimits();
   }
@@ -115,7 +122,8 @@ export class PwmChannel {
     };
     return {
       [`${name}-FREQ`]: ({ param }) => {
-        const frequency = Array.isArray(param) && param.length === 2 && parseFrequency(param[0], param[1]);
+        const [gear, value] = Array.isArray(param) && param.length === 2 ? (param as unknown[]) : [];
+        const frequency = parseFrequency(gear, value);
         if (frequency) this.frequency = clampFrequency(frequency, ...getFrequencyLimits(this.limits));
         onDone();
       },
@@ -142,8 +150,11 @@ export class PwmChannel {
 
   #applyLimits() {
     this.frequency = clampFrequency(this.frequency, ...getFrequencyLimits(this.limits));
-    for (const [field, position] of Object.entries(limitPositions) as [keyof typeof limitPositions, number][])
-      if (position < this.limits.length)
-        this[field] = clamp(this[field], this.limits[position]!, this.limits[position + 1]!);
+    for (const field of ['duty', 'positivePulse', 'negativePulse'] as const) {
+      const position = limitPositions[field];
+      // A channel without pulse times has no limits for them.
+      const hasLimits = position < this.limits.length;
+      if (hasLimits) this[field] = clamp(this[field], this.limits[position]!, this.limits[position + 1]!);
+    }
   }
 }

@@ -49,6 +49,8 @@ export const positions = {
 };
 
 const [AUTOMATIC, MANUAL] = [0, 1];
+/** The values of `fault`. */
+const faults = { none: 0, sensorLost: 1, tooWarm: 2, tooCold: 3, tooHumid: 4, tooDry: 5 };
 const valueRange = numberBetween(-999.9, 999.9);
 
 const settingRules: Record<string, WriteRule> = {
@@ -97,14 +99,17 @@ export function createChannel(
   const isHumidity = () => state[positions.unit] === '%';
   /** Whether the thresholds are a start and a stop value. Otherwise they are a set point and a hysteresis. */
   const hasStartAndStop = () => getValue('thresholdKind') % 2 === 0;
-  let isSensorLost = getValue('fault') === 1;
+  let isSensorLost = getValue('fault') === faults.sensorLost;
   const programs = createRegulatorPrograms(
     device,
     {
       state,
       topicName,
       updateAndReport,
-      getUserThresholds: () => [getUserThresholds().start, getUserThresholds().stop],
+      getUserThresholds() {
+        const { start, stop } = getUserThresholds();
+        return [start, stop];
+      },
     },
     storedPrograms,
   );
@@ -137,10 +142,12 @@ export function createChannel(
   }
 
   function getFaultCode() {
-    if (isSensorLost) return 1;
-    if (getValue('highAlarmEnabled') && getValue('reading') >= getValue('highAlarm')) return isHumidity() ? 4 : 2;
-    if (getValue('lowAlarmEnabled') && getValue('reading') <= getValue('lowAlarm')) return isHumidity() ? 5 : 3;
-    return 0;
+    if (isSensorLost) return faults.sensorLost;
+    const isTooHigh = getValue('highAlarmEnabled') && getValue('reading') >= getValue('highAlarm');
+    if (isTooHigh) return isHumidity() ? faults.tooHumid : faults.tooWarm;
+    const isTooLow = getValue('lowAlarmEnabled') && getValue('reading') <= getValue('lowAlarm');
+    if (isTooLow) return isHumidity() ? faults.tooDry : faults.tooCold;
+    return faults.none;
   }
 
   /** Whether the output must stay off, even in manual mode. */
@@ -257,8 +264,15 @@ export function createChannel(
    * user has switched the output.
    */
   function getSwitchCause() {
-    if (getValue('stopsOnAlarm') && getValue('fault') > 1)
-      return getValue('fault') % 2 ? causes.tooCold : causes.tooWarm;
+    // The log has no causes for humidity alarms, so they have the causes of temperature alarms.
+    const causeByFault: Record<number, number> = {
+      [faults.tooWarm]: causes.tooWarm,
+      [faults.tooHumid]: causes.tooWarm,
+      [faults.tooCold]: causes.tooCold,
+      [faults.tooDry]: causes.tooCold,
+    };
+    const alarmCause = causeByFault[getValue('fault')];
+    if (getValue('stopsOnAlarm') && alarmCause) return alarmCause;
     if (getValue('mode') === MANUAL || !getValue('power')) return undefined;
     if (isSensorLost) return causes.sensorLost;
     const causeByWorkState = [causes.heating, causes.cooling, causes.humidifying, causes.drying];

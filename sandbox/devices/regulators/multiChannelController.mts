@@ -2,8 +2,8 @@
  * A simulated regulator with several channels. The controller has topics for commands and reports about all channels.
  * Each channel has separate topics, which end in "_" and the channel's number.
  */
-import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { createWriteHandlers, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
+import type { BehaviourFactory, CommandHandler, MessageHandlers } from '../device.mts';
+import { createWriteHandlers, integerUpTo, onOff, parseNumbers, toArray } from '../parts/ranges.mts';
 import { positions, createChannel, type Channel, type ChannelSeed } from './channel.mts';
 import { createSettingsHandlers } from './settings.mts';
 import { createSensorWiring } from './sensorWiring.mts';
@@ -27,7 +27,7 @@ const channelCommands = [
 
 /**
  * Commands that pause or stop a program of one channel, but are sent to the topic of the controller. `param` contains
- * the channel's index and a value. `forwardToChannel` puts this value in a list, because the channel expects a list.
+ * the channel's index and a value. The channel itself expects a list that only contains this value.
  */
 const programCommands = ['AiPause', 'AiStop', 'CircleStop'];
 
@@ -67,10 +67,10 @@ export const createMultiChannelController =
       });
     };
     const channels = channelSeeds.map((seed, i) => createChannel(device, `PROWT_${i + 1}`, seed, reportOverview));
-    /** The elements are: whether the buzzer is on, and whether the keys are locked. */
     const panelSettings = [0, 0];
-    /** The elements are: city, time zone, three unused values, backlight, and minutes until the screen turns off. */
+    const panelPositions = { buzzer: 0, keyLock: 1 };
     const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, [], 5, 3];
+    const settingsPositions = { city: 0, timezone: 1, backlight: 5, minutesUntilSleep: 6 };
     const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
     const sensorWiring = createSensorWiring(device, channels);
 
@@ -84,43 +84,55 @@ export const createMultiChannelController =
       },
     );
 
+    /** Handles a command for one channel that was sent to the topic of the controller. */
     const forwardToChannel: CommandHandler = ({ method, param }) => {
-      const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
+      const [index, value] = toArray(param);
       const handleCommand = channels[Number(index)]?.handlers[String(method)];
-      handleCommand?.({ param: programCommands.includes(String(method)) ? [value] : value });
+      const expectsList = programCommands.includes(String(method));
+      handleCommand?.({ param: expectsList ? [value] : value });
     };
-    const channelHandlers = channels.map((channel, i) => [
-      `APPWT_${i + 1}`,
-      { ...channel.handlers, ...createSettingsHandlers(device, channel) },
-    ]);
+    const switchAllChannels = (power: number) => {
+      for (const { state, updateState, reportStatus } of channels) {
+        state[positions.power] = power;
+        updateState();
+        reportStatus();
+      }
+    };
+    /** The handlers of the commands that are sent to the topic of a channel. */
+    const channelHandlers: MessageHandlers = {};
+    for (const [i, channel] of channels.entries())
+      channelHandlers[`APPWT_${i + 1}`] = { ...channel.handlers, ...createSettingsHandlers(device, channel) };
 
     return {
       reportStatus: reportOverview,
       handlers: {
-        ...Object.fromEntries(channelHandlers),
+        ...channelHandlers,
         APPWT: {
           find: reportOverview,
           front: reportOverview,
           ...Object.fromEntries([...channelCommands, ...programCommands].map(method => [method, forwardToChannel])),
-          ...createWriteHandlers(panelSettings, { beep: [0, onOff], lock: [1, onOff] }, reportOverview),
+          ...createWriteHandlers(
+            panelSettings,
+            { beep: [panelPositions.buzzer, onOff], lock: [panelPositions.keyLock, onOff] },
+            reportOverview,
+          ),
           e_stop({ param }) {
             const [power] = parseNumbers(param, onOff) ?? [];
-            if (power !== undefined)
-              for (const { state, updateState, reportStatus } of channels) {
-                state[positions.power] = power;
-                updateState();
-                reportStatus();
-              }
+            if (power !== undefined) switchAllChannels(power);
             reportOverview();
           },
           setting: reportSettings,
           ...createWriteHandlers(
             settingsRecord,
-            { utc: [1, integerUpTo(36)], light_lv: [5, integerUpTo(8)], sleep: [6, integerUpTo(8)] },
+            {
+              utc: [settingsPositions.timezone, integerUpTo(36)],
+              light_lv: [settingsPositions.backlight, integerUpTo(8)],
+              sleep: [settingsPositions.minutesUntilSleep, integerUpTo(8)],
+            },
             reportSettings,
           ),
           city({ param }) {
-            if (Array.isArray(param) && param.length === 2) settingsRecord[0] = param.map(String);
+            if (Array.isArray(param) && param.length === 2) settingsRecord[settingsPositions.city] = param.map(String);
             reportSettings();
           },
           ...sensorWiring.handlers,

@@ -5,21 +5,21 @@ import { createUnitConverter } from '../parts/units.mts';
 import { positions, type Channel } from './channel.mts';
 
 const units = ['C', 'F', '%'];
+/** Positions in the list of settings (`settingsRecord`). `unit` is an index in `units`. */
+const settingsPositions = { city: 0, timezone: 1, unit: 2, notices: 3 };
+/** Positions in the list of bus settings. */
+const busPositions = { address: 2, baudRate: 3 };
 
 export function createSettingsHandlers(
   device: Device,
   { state, topicName, hasStartAndStop, updateAndReport }: Channel,
 ): Record<string, CommandHandler> {
-  /** The elements are: model, firmware version, bus address, and baud rate. */
+  /** The model, the firmware version, the bus address and the baud rate. */
   const busSettings = [1107, 109, 1, 9600];
-  /**
-   * The elements are: city, time zone, temperature unit (as an index in `units`), whether WeChat notices are on, and
-   * bus settings.
-   */
   const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, busSettings];
 
   function reportSettings() {
-    settingsRecord[2] = units.indexOf(String(state[positions.unit]));
+    settingsRecord[settingsPositions.unit] = units.indexOf(String(state[positions.unit]));
     device.reply({ method: 'setting', param: settingsRecord }, topicName);
   }
   /** Reports the status after the settings, because the device list treats the last report as the status. */
@@ -32,7 +32,9 @@ export function createSettingsHandlers(
     const { convertTemperature, convertDifference } = createUnitConverter(unit);
     const temperatures = [positions.reading, positions.firstThreshold, positions.highAlarm, positions.lowAlarm];
     const differences = [positions.offset];
-    (hasStartAndStop() ? temperatures : differences).push(positions.secondThreshold);
+    // The second threshold is a temperature (stop value) or a difference (hysteresis).
+    if (hasStartAndStop()) temperatures.push(positions.secondThreshold);
+    else differences.push(positions.secondThreshold);
     for (const position of temperatures) state[position] = convertTemperature(Number(state[position]));
     for (const position of differences) state[position] = convertDifference(Number(state[position]));
     state[positions.unit] = unit;
@@ -40,10 +42,18 @@ export function createSettingsHandlers(
 
   return {
     setting: reportSettings,
-    ...createWriteHandlers(settingsRecord, { utc: [1, integerUpTo(36)], wechat: [3, onOff] }, reportSettingsAndStatus),
-    ...createWriteHandlers(busSettings, { SlaveAdd: [2, busAddress], rate: [3, baudRate] }, reportSettingsAndStatus),
+    ...createWriteHandlers(
+      settingsRecord,
+      { utc: [settingsPositions.timezone, integerUpTo(36)], wechat: [settingsPositions.notices, onOff] },
+      reportSettingsAndStatus,
+    ),
+    ...createWriteHandlers(
+      busSettings,
+      { SlaveAdd: [busPositions.address, busAddress], rate: [busPositions.baudRate, baudRate] },
+      reportSettingsAndStatus,
+    ),
     city({ param }) {
-      if (Array.isArray(param) && param.length === 2) settingsRecord[0] = param.map(String);
+      if (Array.isArray(param) && param.length === 2) settingsRecord[settingsPositions.city] = param.map(String);
       reportSettingsAndStatus();
     },
     unit({ param }) {

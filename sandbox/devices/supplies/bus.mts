@@ -42,11 +42,21 @@ export function createSupplyBus(device: Device, supply: Supply, wrongModuleSetti
     requireWorkingBus(handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) {
       const guardedHandlers: Record<string, CommandHandler> = {};
       for (const [name, handler] of Object.entries(handlers))
-        guardedHandlers[name] = message => (isWorking() ? handler(message) : onNoAnswer());
+        guardedHandlers[name] = message => {
+          if (isWorking()) handler(message);
+          else onNoAnswer();
+        };
       return guardedHandlers;
     },
     controls: {
-      ...supply.createControls(() => device.reportStatus()),
+      registers(values: Record<string, unknown>) {
+        supply.setRegisters(values);
+        device.reportStatus();
+      },
+      load(ohms: number) {
+        supply.setLoad(ohms);
+        device.reportStatus();
+      },
       /** Simulates a change of the baud rate or the address on the supply itself. */
       bus(settings: Partial<BusSettings>) {
         Object.assign(supplySettings, settings);

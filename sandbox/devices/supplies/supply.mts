@@ -69,7 +69,9 @@ const modes = { voltage: 0, current: 1, mppt: 3 };
 
 export type Supply = ReturnType<typeof createSupply>;
 
-/** The caller must call `updateOutputAndReadings` regularly. */
+/**
+ * Creates a power supply with a simulated load at its output. The caller must call `updateOutputAndReadings` regularly.
+ */
 export function createSupply(device: Device, initialValues: RegisterValues = {}) {
   const state = Array.from({ length: 41 }, () => 0);
   const setValues = (values: RegisterValues) => {
@@ -95,7 +97,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
 
   /**
    * Adds the running time, the charge and the energy since the last update to the totals. Also updates the temperature
-   * inside the supply.
+   * inside the supply. Call this before each change of the output, because the change doesn't apply to the past.
    */
   function updateTotals() {
     const elapsedSeconds = Math.max(device.environment.now() - lastUpdateTime, 0) / 1000;
@@ -115,6 +117,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
   function updateReadings() {
     updateTotals();
     const stepsPerAmpere = isBigModel(state) ? 100 : 1000;
+    // The load, the voltage and the input voltage fluctuate slightly.
     const ohms = loadOhms * (1 + device.random() / 160);
     const maxVolts = (state[positions['I-SET']]! / stepsPerAmpere) * ohms;
     const wantedVolts = state[positions['V-SET']]! / 100 - device.random() / 40;
@@ -142,6 +145,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     const alarm = isOn && findAlarmCode(state);
     if (!alarm) return;
     setValues({ output: 0, PROTECT: alarm });
+    // The alarm has switched the output off, so the readings change again.
     updateReadings();
   }
   updateReadings();
@@ -152,28 +156,33 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     getOutputId: () => ({ add: state[positions.SlaveAdd] }),
   });
 
-  const commands: Record<string, (value: number) => void> = {
-    ...Object.fromEntries(
-      Object.keys(settablePositions).map(name => [name, (value: number) => setValues({ [name]: value })]),
-    ),
+  const registerCommands: Record<string, (value: number) => void> = {};
+  for (const name of Object.keys(settablePositions)) registerCommands[name] = value => setValues({ [name]: value });
+  /** All commands that contain a single number, by method. */
+  const commands: typeof registerCommands = {
+    ...registerCommands,
     BUZZER(value) {
-      if (state[positions.BUZZER]! <= 1) setValues({ BUZZER: value ? 1 : 0 });
+      const hasBuzzer = state[positions.BUZZER]! <= 1;
+      if (hasBuzzer) setValues({ BUZZER: value ? 1 : 0 });
     },
     ONOFF(value) {
       if (state[positions.standby]) return;
       // Switching the output on also ends an alarm.
       setValues(value ? { output: 1, PROTECT: 0 } : { output: 0 });
     },
-    DEVICE: value => setValues({ standby: value ? 0 : 1, output: value ? state[positions['S-INI']] : 0 }),
+    /** Switches the supply on, or to standby. The register "S-INI" contains whether the output is then on. */
+    DEVICE: value => setValues(value ? { standby: 0, output: state[positions['S-INI']] } : { standby: 1, output: 0 }),
     'EXTRACT-M': groups.recallGroup,
     clearTime: () => (seconds = 0),
     clearAh: () => (ampereHours = 0),
     clearWh: () => (wattHours = 0),
+    /** Changes the temperature unit: 1 for °F, 0 for °C. */
     'F-C'(value) {
       const isFahrenheit = Boolean(state[positions.fahrenheit]);
       if (Boolean(value) === isFahrenheit) return;
       const convertTemperature = (degrees: number) => (value ? degrees * 1.8 + 32 : (degrees - 32) / 1.8);
-      const convertLimit = (degrees: number) => degrees && Math.round(convertTemperature(degrees));
+      // A limit of 0 means "no limit", so it stays 0.
+      const convertLimit = (degrees: number) => (degrees === 0 ? 0 : Math.round(convertTemperature(degrees)));
       for (const position of [positions['S-OTP'], positions['S-ETP']]) {
         state[position] = convertLimit(state[position]!);
         groups.convertInAllGroups(position, convertLimit);
@@ -197,19 +206,15 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     chargingHandlers: charger.handlers,
     runCommand,
     /**
-     * Applies a step of a program. During an alarm, the output stays off. In contrast, the command "ONOFF" ends the
-     * alarm and switches the output on.
+     * Applies a step of a program. `values` contains the voltage and the current. Without `values`, both stay
+     * unchanged. During an alarm, the output stays off. In contrast, the command "ONOFF" ends the alarm and switches
+     * the output on.
      */
-    applyProgramStep(
-      output: boolean,
-      [voltage = state[positions['V-SET']], current = state[positions['I-SET']]]: number[] = [],
-    ) {
+    applyProgramStep(shouldBeOn: boolean, values: number[] = []) {
+      const [voltage = state[positions['V-SET']], current = state[positions['I-SET']]] = values;
+      const canBeOn = !state[positions.PROTECT] && !state[positions.standby];
       updateTotals();
-      setValues({
-        'V-SET': voltage,
-        'I-SET': current,
-        output: Number(output && !state[positions.PROTECT] && !state[positions.standby]),
-      });
+      setValues({ 'V-SET': voltage, 'I-SET': current, output: Number(shouldBeOn && canBeOn) });
       updateReadings();
     },
     setMpptEnabled(isEnabled: boolean) {
@@ -231,23 +236,20 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
       charger.updateOutput();
       updateReadings();
     },
-    createControls: (onDone: () => void) => ({
-      /** Sets values in the status array, by position. Readings keep the value until they are set to null. */
-      registers(values: Record<string, unknown>) {
-        for (const [position, value] of Object.entries(values)) {
-          const isReading = Number(position) <= positions.mode || Number(position) === positions.battery;
-          if (value === null) delete heldReadings[position];
-          else Object.assign(isReading ? heldReadings : state, { [position]: value });
-        }
-        updateReadings();
-        onDone();
-      },
-      load(ohms: number) {
-        if (!(ohms > 0)) throw new Error('a load has more than 0 ohms');
-        loadOhms = ohms;
-        updateReadings();
-        onDone();
-      },
-    }),
+    /** For tests: sets values in the status array, by position. Readings keep the value until they are set to null. */
+    setRegisters(values: Record<string, unknown>) {
+      for (const [position, value] of Object.entries(values)) {
+        const isReading = Number(position) <= positions.mode || Number(position) === positions.battery;
+        if (value === null) delete heldReadings[position];
+        else Object.assign(isReading ? heldReadings : state, { [position]: value });
+      }
+      updateReadings();
+    },
+    /** Replaces the simulated load at the output. */
+    setLoad(ohms: number) {
+      if (!(ohms > 0)) throw new Error('a load has more than 0 ohms');
+      loadOhms = ohms;
+      updateReadings();
+    },
   };
 }

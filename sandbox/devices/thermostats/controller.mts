@@ -101,6 +101,13 @@ function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
   switchLog.watchOutput({ isOn: () => state[positions.relay], getCause });
 }
 
+/** Returns the number or letter that a command sets, or `undefined` if the thermostat doesn't accept the value. */
+function parseSettingValue(param: unknown, accepted: Range | string[]) {
+  if (Array.isArray(accepted)) return accepted.find(letter => letter === param);
+  const [number] = parseNumbers(param, accepted) ?? [];
+  return number;
+}
+
 /**
  * Creates a handler for each command in `settingTable`. The handler writes the value of the command into the status
  * array, or ignores the command if the thermostat doesn't accept the value.
@@ -109,10 +116,9 @@ function createSettingHandlers(state: unknown[], settingTable: Record<string, Se
   const handlers: Record<string, CommandHandler> = {};
   for (const [method, [position, accepted]] of Object.entries(settingTable))
     handlers[method] = ({ param }) => {
-      const value = Array.isArray(accepted)
-        ? accepted.find(letter => letter === param)
-        : parseNumbers(param, accepted)?.[0];
+      const value = parseSettingValue(param, accepted);
       if (value === undefined) return;
+      // The calibration offset is part of the reading.
       if (position === positions.offset) {
         const newReading = getNumber(state, 'reading') + Number(value) - getNumber(state, 'offset');
         state[positions.reading] = roundToTenth(newReading);
@@ -157,7 +163,9 @@ export function createThermostatController(
     const { convertTemperature, convertDifference } = converter;
     const temperatures: ValueName[] = ['reading', 'firstThreshold', 'highAlarm', 'lowAlarm'];
     const differences: ValueName[] = ['offset'];
-    (usesStartAndStop(state) ? temperatures : differences).push('secondThreshold');
+    // The second threshold is a temperature (stop) or a difference (hysteresis).
+    if (usesStartAndStop(state)) temperatures.push('secondThreshold');
+    else differences.push('secondThreshold');
     for (const name of temperatures) state[positions[name]] = convertTemperature(getNumber(state, name));
     for (const name of differences) state[positions[name]] = convertDifference(getNumber(state, name));
     state[positions.unit] = param;
@@ -173,6 +181,7 @@ export function createThermostatController(
   const controllerHandlers: Record<string, CommandHandler> = {
     ...createSettingHandlers(state, options.settings),
     ...options.commands,
+    // The panel thermostat has no settings for temperatures, so the app can't change its unit.
     ...(options.settings['stemp'] && { unit: handleUnitCommand }),
   };
   const handleCommand: CommandHandler = message => {
@@ -182,8 +191,9 @@ export function createThermostatController(
     reportStatus();
   };
   // Reply with the status even to commands that this model doesn't support. The unchanged status shows the app that the
-  // command was refused.
+  // command was rejected.
   const methods = ['find', 'unit', ...Object.keys({ ...settings, ...moduleHandlers, ...controllerHandlers })];
+  const commandHandlers = Object.fromEntries(methods.map(method => [method, handleCommand]));
 
   return {
     reportStatus,
@@ -191,7 +201,7 @@ export function createThermostatController(
     handlers: {
       ...options.handlers,
       ServerProducerToClient: { ...options.handlers?.['ServerProducerToClient'], ...schedule?.handlers },
-      APPWT: { ...Object.fromEntries(methods.map(method => [method, handleCommand])), ...options.handlers?.['APPWT'] },
+      APPWT: { ...commandHandlers, ...options.handlers?.['APPWT'] },
     },
     controls: {
       reading(value: number) {

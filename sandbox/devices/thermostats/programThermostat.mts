@@ -16,16 +16,18 @@ const positions = {
 };
 
 type Segment = [enabled: number, hours: number, minutesPerStep: number, tenthsOfDegreePerStep: number];
+/** The positions of the values in `Segment`. */
+const segmentPositions = { enabled: 0, hours: 1, minutesPerStep: 2, tenthsOfDegreePerStep: 3 } as const;
 
 /**
  * The commands that change one value of a segment. Each entry contains the position of the value in `Segment`, and the
  * numbers that the thermostat accepts.
  */
 const segmentCommands: Record<string, [position: number, range: Range]> = {
-  WListEnable: [0, onOff],
-  WListHour: [1, integerUpTo(999)],
-  WListMinu: [2, integerUpTo(999)],
-  WListTemp: [3, integerUpTo(9999)],
+  WListEnable: [segmentPositions.enabled, onOff],
+  WListHour: [segmentPositions.hours, integerUpTo(999)],
+  WListMinu: [segmentPositions.minutesPerStep, integerUpTo(999)],
+  WListTemp: [segmentPositions.tenthsOfDegreePerStep, integerUpTo(9999)],
 };
 
 export const createProgramThermostat =
@@ -34,7 +36,9 @@ export const createProgramThermostat =
     const state: unknown[] = [...baseState.with(positions.lowAlarmEnabled, 1), 1105, 107, 45, 0, 0];
     const program = structuredClone(seed.program);
     const updateRelay = createTwoPointControl(device, state);
+    /** The number of the running segment, from 1 to 3. 0 if the program isn't running. */
     let runningSegment = 0;
+    /** The minutes since the start of the running segment. */
     let minutesElapsed = 0;
 
     const getMinutesLeft = (segment: number) => {
@@ -49,11 +53,13 @@ export const createProgramThermostat =
       runningSegment = firstSegment;
       while (runningSegment && getMinutesLeft(runningSegment) <= 0) {
         minutesElapsed = 0;
-        runningSegment = (runningSegment + 1) % 4;
+        const isLast = runningSegment === program.length;
+        runningSegment = isLast ? 0 : runningSegment + 1;
       }
       state[positions.runningSegment] = runningSegment;
-      state[positions.minutesLeft] = runningSegment && getMinutesLeft(runningSegment);
+      state[positions.minutesLeft] = runningSegment ? getMinutesLeft(runningSegment) : 0;
     };
+    /** Raises the thresholds, or lowers them if the thermostat cools. */
     const changeThresholds = (tenthsOfDegree: number) => {
       const change = (state[positions.direction] === 'H' ? tenthsOfDegree : -tenthsOfDegree) / 10;
       state[positions.firstThreshold] = roundToTenth(getNumber(state, 'firstThreshold') + change);
@@ -64,7 +70,8 @@ export const createProgramThermostat =
       if (!runningSegment || state[positions.emergencyStop] || state[positions.mode] !== 'A') return;
       const [, , minutesPerStep, tenthsOfDegreePerStep] = program[runningSegment - 1]!;
       minutesElapsed++;
-      if (minutesElapsed % minutesPerStep === 0) changeThresholds(tenthsOfDegreePerStep);
+      const isStepOver = minutesElapsed % minutesPerStep === 0;
+      if (isStepOver) changeThresholds(tenthsOfDegreePerStep);
       continueFromSegment(runningSegment);
       device.reportStatus();
     };
@@ -101,7 +108,8 @@ export const createProgramThermostat =
       },
       convertOtherValues({ convertTemperature, convertDifference }) {
         state[positions.preAlarm] = convertTemperature(Number(state[positions.preAlarm]));
-        for (const segment of program) segment[3] = Math.round(convertDifference(segment[3]));
+        const position = segmentPositions.tenthsOfDegreePerStep;
+        for (const segment of program) segment[position] = Math.round(convertDifference(segment[position]));
         reportProgram();
       },
     });

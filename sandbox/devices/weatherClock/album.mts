@@ -13,6 +13,7 @@ export interface AlbumFormat {
 }
 
 const [NO_SUCH_SLOT, WRONG_PICTURE] = [1, 2];
+/** Contains the height in bits 21 to 31, the width in bits 10 to 20, and always the value 4 below. */
 const createPhotoHeader = ({ width, height }: AlbumFormat) => height * 2 ** 21 + width * 2 ** 10 + 4;
 
 /** The colors of the two preinstalled photos: upper sky, lower sky, sun, hills. */
@@ -33,9 +34,11 @@ function mixColors(first: number, second: number, share: number) {
 /** Draws one of the preinstalled photos. Returns a file in the clock's format. */
 function paintScene(format: AlbumFormat, [upperSky, lowerSky, sun, hills]: (typeof scenes)[number]) {
   const { width, height } = format;
-  const data = Buffer.alloc(4 * width * height);
-  const raw = Buffer.alloc(4 + 2 * width * height);
-  raw.writeUInt32LE(createPhotoHeader(format));
+  /** Four bytes for each pixel: red, green, blue and opacity. */
+  const pixels = Buffer.alloc(4 * width * height);
+  /** The header, and two bytes for each pixel. */
+  const rawFile = Buffer.alloc(4 + 2 * width * height);
+  rawFile.writeUInt32LE(createPhotoHeader(format));
   for (let i = 0; i < width * height; i++) {
     const [x, y] = [(i % width) / height, Math.floor(i / width) / height];
     const isHill = y > 0.74 + 0.06 * Math.sin(7 * x);
@@ -43,16 +46,20 @@ function paintScene(format: AlbumFormat, [upperSky, lowerSky, sun, hills]: (type
     let color = mixColors(upperSky, lowerSky, Math.min(1, y / 0.75));
     if (isHill) color = splitColor(hills);
     else if (isSun) color = splitColor(sun);
-    const [r, g, b] = color;
-    data.set([r, g, b, 255], 4 * i);
-    raw.writeUInt16BE(((r >> 3) << 11) | ((g >> 2) << 5) | (b >> 3), 4 + 2 * i);
+    const [red, green, blue] = color;
+    pixels.set([red, green, blue, 255], 4 * i);
+    // 5 bits for red, 6 bits for green, and 5 bits for blue.
+    const shortColor = ((red >> 3) << 11) | ((green >> 2) << 5) | (blue >> 3);
+    rawFile.writeUInt16BE(shortColor, 4 + 2 * i);
   }
-  return format.jpeg ? jpeg.encode({ width, height, data }, 90).data : raw;
+  return format.jpeg ? jpeg.encode({ width, height, data: pixels }, 90).data : rawFile;
 }
 
 function isValidPhoto(format: AlbumFormat, file: Buffer) {
-  if (!format.jpeg)
-    return file.length === 4 + 2 * format.width * format.height && file.readUInt32LE() === createPhotoHeader(format);
+  if (!format.jpeg) {
+    const expectedLength = 4 + 2 * format.width * format.height;
+    return file.length === expectedLength && file.readUInt32LE() === createPhotoHeader(format);
+  }
   try {
     const { width, height } = jpeg.decode(file);
     return width === format.width && height === format.height;
@@ -67,17 +74,16 @@ export function createAlbum(device: Device, format: AlbumFormat) {
    * requested, to keep tests fast.
    */
   const photos = new Map<number, () => Buffer>(scenes.map((scene, slot) => [slot, () => paintScene(format, scene)]));
-  /**
-   * The elements are: used slots (one bit for each slot), whether the slide show starts automatically, an unused value,
-   * seconds per photo, transition effect, number of slots, width, and height.
-   */
   const albumState = [0, 1, 0, 5, 0, format.slots, format.width, format.height];
+  /** The positions in `albumState` of the values that can change. `usedSlots` contains one bit for each slot. */
+  const albumPositions = { usedSlots: 0, startsAutomatically: 1, secondsPerPhoto: 3, transition: 4 };
   const animations = ['Astronaut', '小猫', '', ''];
   const selectedAnimation = [0];
 
   const reportAlbum = () => {
-    albumState[0] = 0;
-    for (const slot of photos.keys()) albumState[0] += 2 ** slot;
+    let usedSlots = 0;
+    for (const slot of photos.keys()) usedSlots += 2 ** slot;
+    albumState[albumPositions.usedSlots] = usedSlots;
     device.sendReport('PROWT', { method: 'img', param: albumState });
   };
   const reportAnimations = () =>
@@ -87,7 +93,11 @@ export function createAlbum(device: Device, format: AlbumFormat) {
     img: reportAlbum,
     ...createWriteHandlers(
       albumState,
-      { play_auto: [1, onOff], play_speed: [3, numberBetween(1, 30)], play_mode: [4, integerUpTo(3)] },
+      {
+        play_auto: [albumPositions.startsAutomatically, onOff],
+        play_speed: [albumPositions.secondsPerPhoto, numberBetween(1, 30)],
+        play_mode: [albumPositions.transition, integerUpTo(3)],
+      },
       reportAlbum,
     ),
     img_del({ param }) {
@@ -104,7 +114,7 @@ export function createAlbum(device: Device, format: AlbumFormat) {
 
   return {
     commandHandlers,
-    getFiles: () => Object.fromEntries([...photos].map(([slot, file]) => [`photo${slot}`, file()])),
+    getFiles: () => Object.fromEntries([...photos].map(([slot, createFile]) => [`photo${slot}`, createFile()])),
     /** Stores an uploaded photo. Returns 0 for success, or an error number. */
     saveFile(slot: number, file: Buffer) {
       let err = 0;

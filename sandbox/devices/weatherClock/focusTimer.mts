@@ -1,6 +1,6 @@
 /** The focus timer of a simulated weather clock: four cycles of a focus period and a rest period. */
 import type { Device, CommandHandler } from '../device.mts';
-import { numberBetween, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
+import { integerUpTo, numberBetween, onOff, parseNumbers, toArray } from '../parts/ranges.mts';
 
 type FocusPlan = [name: string, focusMinutes: number, restMinutes: number, sound: number, completedCount: number];
 
@@ -60,8 +60,9 @@ export function createFocusTimer(device: Device) {
   /** Lets the timer run until the end of the period, and reports the remaining time every minute. */
   function runPeriodTick() {
     const nextMinute = environment.now() + 60_000;
-    if (nextMinute < periodEnd - 1000) changeState(RUNNING, { time: nextMinute, run: runPeriodTick });
-    else changeState(RUNNING, { time: periodEnd, run: endPeriod });
+    const isLastReport = nextMinute >= periodEnd - 1000;
+    if (isLastReport) changeState(RUNNING, { time: periodEnd, run: endPeriod });
+    else changeState(RUNNING, { time: nextMinute, run: runPeriodTick });
   }
   function startPeriod(shouldRest: boolean) {
     const [, focusMinutes, restMinutes] = getPlan();
@@ -135,10 +136,10 @@ export function createFocusTimer(device: Device) {
     tomatoset({ param, index }) {
       const [planIndex] = parseNumbers(index, integerUpTo(plans.length - 1)) ?? [];
       // Ignore the number of completed periods that the app sends, because it may be outdated.
-      const [name, ...values] = [param].flat().slice(0, COMPLETED_COUNT);
+      const [name, ...values] = toArray(param).slice(0, COMPLETED_COUNT);
       const numbers = parseNumbers(values, numberBetween(1, 99), integerUpTo(99), onOff);
-      if (planIndex !== undefined && numbers && typeof name === 'string')
-        plans[planIndex]!.splice(0, COMPLETED_COUNT, name, ...numbers);
+      const isValid = planIndex !== undefined && numbers && typeof name === 'string';
+      if (isValid) plans[planIndex]!.splice(0, COMPLETED_COUNT, name, ...numbers);
       reportPlans();
     },
   };

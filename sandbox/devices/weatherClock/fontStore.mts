@@ -28,7 +28,9 @@ export function createFontStore(device: Device, sizes: number[]) {
 
   const downloadPack: CommandHandler = ({ param, index: firstIndex }) => {
     cancelDownload();
-    const pack = new RegExp(`^https?://.+/morvilentafont/(\\w+)/font${sizes[0]}\\.bin$`).exec(String(param))?.[1];
+    // The app sends the URL of the first file. The clock finds the other files in the same folder.
+    const firstFileUrl = new RegExp(`^https?://.+/morvilentafont/(\\w+)/font${sizes[0]}\\.bin$`);
+    const [, pack] = firstFileUrl.exec(String(param)) ?? [];
     const { files = 7, staysAt, failsAt, err = 3 } = fontRun;
     /**
      * Reports one state of a file's download, and schedules the next state. When the file is complete, continues with

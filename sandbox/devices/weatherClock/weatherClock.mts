@@ -1,11 +1,14 @@
 /** A simulated weather clock, and a power supply with the same display. */
 import type { Behaviour, Device, BehaviourFactory, CommandHandler } from '../device.mts';
-import { createWriteHandlers, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
+import { createWriteHandlers, integerUpTo, onOff, parseNumbers, toArray } from '../parts/ranges.mts';
 import { moveReadingTowards } from '../parts/state.mts';
 import { createAlbum, type AlbumFormat } from './album.mts';
 import { createChat } from './chat.mts';
 import { createFocusTimer } from './focusTimer.mts';
 import { createFontStore } from './fontStore.mts';
+
+/** The accepted numbers for an alarm, in the order of its elements after the label. */
+const alarmRanges = [integerUpTo(23), integerUpTo(59), integerUpTo(127), onOff, integerUpTo(5), onOff];
 
 const models = {
   plain: { jpeg: false, width: 240, height: 240, slots: 8, fontSizes: [16, 20, 24, 32, 45, 60, 80] },
@@ -20,22 +23,15 @@ function createDisplayFunctions(device: Device, name: keyof typeof models, onUni
   const model = models[name];
   const createReporter = (method: string, param: unknown) => () => device.sendReport('PROWT', { method, param });
 
-  /**
-   * The night light. The elements are: whether the light is on, an unused value, effect, hue, saturation, and
-   * brightness.
-   */
+  /** The night light. */
   const light: unknown[] = [1, 0, 0, 32, 60, 45];
-  /**
-   * The daily period in which the screen is off. The elements are: whether this period is enabled, its start in hours
-   * after 13:00, and the hour at which it ends.
-   */
+  const lightPositions = { isOn: 0, effect: 2, hue: 3, saturation: 4, brightness: 5 };
+  /** The daily period in which the screen is off. `start` is in hours after 13:00, and `end` is an hour of the day. */
   const sleep = [1, 10, 6];
-  /**
-   * The elements are: language, whether the clock uses the 24-hour format, temperature unit, whether sound is on,
-   * backlight, start screen, and the daily period in which the screen is off.
-   */
+  const sleepPositions = { enabled: 0, start: 1, end: 2 };
+  /** The general settings. The last element is `sleep`. */
   const system: unknown[] = [0, 1, 0, 1, 60, 1, sleep];
-  const TEMPERATURE_UNIT = 2;
+  const systemPositions = { language: 0, uses24Hours: 1, temperatureUnit: 2, sound: 3, backlight: 4, startScreen: 5 };
   /**
    * The elements of each alarm are: label, hour, minute, weekdays as bits (bit 0 is Sunday), whether the alarm is
    * enabled, ringtone, and whether the alarm rings three times.
@@ -59,12 +55,13 @@ function createDisplayFunctions(device: Device, name: keyof typeof models, onUni
     light: reportLight,
     ...createWriteHandlers(
       light,
-      { lightsw: [0, onOff], moonmode: [2, integerUpTo(4)], lightlv: [5, integerUpTo(100)] },
-      reportLight,
-    ),
-    ...createWriteHandlers(
-      light,
-      { lightcolor: [3, integerUpTo(360), integerUpTo(100), integerUpTo(100)] },
+      {
+        lightsw: [lightPositions.isOn, onOff],
+        moonmode: [lightPositions.effect, integerUpTo(4)],
+        lightlv: [lightPositions.brightness, integerUpTo(100)],
+        // The hue, the saturation and the brightness.
+        lightcolor: [lightPositions.hue, integerUpTo(360), integerUpTo(100), integerUpTo(100)],
+      },
       reportLight,
     ),
 
@@ -72,38 +69,35 @@ function createDisplayFunctions(device: Device, name: keyof typeof models, onUni
     ...createWriteHandlers(
       system,
       {
-        langue: [0, onOff],
-        sw_24h: [1, onOff],
-        sw_sound: [3, onOff],
-        bl: [4, integerUpTo(90)],
-        app: [5, integerUpTo(6)],
+        langue: [systemPositions.language, onOff],
+        sw_24h: [systemPositions.uses24Hours, onOff],
+        sw_sound: [systemPositions.sound, onOff],
+        bl: [systemPositions.backlight, integerUpTo(90)],
+        app: [systemPositions.startScreen, integerUpTo(6)],
       },
       reportSystem,
     ),
     ...createWriteHandlers(
       sleep,
-      { sw_sleep: [0, onOff], start_sleep: [1, integerUpTo(10)], stop_sleep: [2, integerUpTo(12)] },
+      {
+        sw_sleep: [sleepPositions.enabled, onOff],
+        start_sleep: [sleepPositions.start, integerUpTo(10)],
+        stop_sleep: [sleepPositions.end, integerUpTo(12)],
+      },
       reportSystem,
     ),
-    ...createWriteHandlers(system, { tm_unit: [TEMPERATURE_UNIT, onOff] }, () => {
+    ...createWriteHandlers(system, { tm_unit: [systemPositions.temperatureUnit, onOff] }, () => {
       reportSystem();
-      onUnitChanged(system[TEMPERATURE_UNIT]);
+      onUnitChanged(system[systemPositions.temperatureUnit]);
     }),
 
     alarmlist: reportAlarms,
     alarmset({ param, index }) {
       const [slot] = parseNumbers(index, integerUpTo(alarms.length - 1)) ?? [];
-      const [label, ...rest] = [param].flat();
-      const numbers = parseNumbers(
-        rest,
-        integerUpTo(23),
-        integerUpTo(59),
-        integerUpTo(127),
-        onOff,
-        integerUpTo(5),
-        onOff,
-      );
-      if (slot !== undefined && numbers && typeof label === 'string') alarms[slot] = [label, ...numbers];
+      const [label, ...rest] = toArray(param);
+      const numbers = parseNumbers(rest, ...alarmRanges);
+      const isValid = slot !== undefined && numbers && typeof label === 'string';
+      if (isValid) alarms[slot] = [label, ...numbers];
       reportAlarms();
     },
     ...focusTimer.commandHandlers,
@@ -174,7 +168,7 @@ export const createWeatherClock =
           front: reportStatus,
           ...createWriteHandlers(front, { utc: [positions.zone, integerUpTo(36)] }, reportStatus),
           city({ param }) {
-            const names = Array.isArray(param) ? (param as unknown[]) : [];
+            const names = toArray(param);
             if (names.length === 2 && names.every(name => typeof name === 'string'))
               [front[positions.city], front[positions.englishCity]] = names;
             reportStatus();
