@@ -45,7 +45,7 @@ export const ValueBox = ({
 
 export type NumberFieldProps = NumberBoxProps &
   Omit<TextInputProps, 'style' | 'ref' | 'onChangeText'> & {
-    /** Returns false to refuse the text. It must then set `value` back to the old text. */
+    /** Returns false to reject the text. It must then set `value` back to the old text. */
     onChangeText?: (text: string) => unknown;
   };
 
@@ -53,9 +53,12 @@ export type NumberFieldProps = NumberBoxProps &
  * Returns the point or minus that the user has typed but `onChangeText` has not accepted, or an empty text. The field
  * keeps showing this character. Otherwise, somebody who types 75.5 into a field for whole numbers would get 755.
  */
-function findRefusedCharacter(typedText: string, currentText: string): string {
-  const nextCharacter = typedText.startsWith(currentText) ? typedText.charAt(currentText.length) : '';
-  return /[.-]/.test(nextCharacter) && !currentText.endsWith(nextCharacter) ? nextCharacter : '';
+function findRejectedCharacter(typedText: string, currentText: string): string {
+  if (!typedText.startsWith(currentText)) return '';
+  const nextCharacter = typedText.charAt(currentText.length);
+  const isPointOrMinus = nextCharacter === '.' || nextCharacter === '-';
+  const isRepeated = currentText.endsWith(nextCharacter);
+  return isPointOrMinus && !isRepeated ? nextCharacter : '';
 }
 
 /**
@@ -73,20 +76,22 @@ export function NumberField({ label, unit, style, onChangeText, value, ...inputP
   const isReplacedByNextKey = useRef(false);
   /**
    * What the user has typed since the field got the focus. It is an object, so that the effect below also runs when the
-   * same text is refused twice.
+   * same text is rejected twice.
    */
   const [lastTyped, setLastTyped] = useState<{ text: string }>();
   // Selects the text, so that the next key replaces it. `selectTextOnFocus` isn't enough, because the text can change
-  // while the field has the focus: the device reports a new value, or `onChangeText` refuses or corrects what was
+  // while the field has the focus: the device reports a new value, or `onChangeText` rejects or corrects what was
   // typed.
   useEffect(() => {
     if (!value) return;
     const wasCorrected = lastTyped !== undefined && wasRaisedToMin(lastTyped.text, value);
     if (isReplacedByNextKey.current || wasCorrected) selectAll(inputRef.current, value.length);
   }, [lastTyped, value]);
+  const shownText = value !== undefined && lastTyped ? value + findRejectedCharacter(lastTyped.text, value) : value;
   const handleChangeText = (newText: string) => {
     const text = normalizeNumberText(newText);
-    isReplacedByNextKey.current = onChangeText?.(text) === false;
+    const isRejected = onChangeText?.(text) === false;
+    isReplacedByNextKey.current = isRejected;
     setLastTyped({ text });
   };
   return (
@@ -98,7 +103,7 @@ export function NumberField({ label, unit, style, onChangeText, value, ...inputP
         autoCorrect={false}
         selectTextOnFocus
         {...inputProps}
-        value={value !== undefined && lastTyped ? value + findRefusedCharacter(lastTyped.text, value) : value}
+        value={shownText}
         onChangeText={onChangeText && handleChangeText}
         onFocus={() => {
           isReplacedByNextKey.current = true;

@@ -142,6 +142,7 @@ export function RadioGroup<T>({
           disabled={disabled || choice.disabled}
           checked={choice.value === selectedValue}
           onSelect={() => {
+            // Not `setUncontrolledValue(choice.value)`: React would call a value that is a function.
             setUncontrolledValue(() => choice.value);
             onChange?.(choice.value);
           }}

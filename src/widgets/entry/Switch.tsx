@@ -49,10 +49,11 @@ export function Switch({
   const on = reportedState === true;
   const isUnknown = reportedState === undefined;
   const [thumbPosition] = useState(() => new Animated.Value(Number(on)));
-  const lastShown = useRef(on);
+  const lastOn = useRef(on);
   useEffect(() => {
-    if (lastShown.current === on) return undefined;
-    lastShown.current = on;
+    // Animate only a change of the state, not the first render.
+    if (lastOn.current === on) return undefined;
+    lastOn.current = on;
     const animation = Animated.timing(thumbPosition, {
       toValue: Number(on),
       duration: 200,

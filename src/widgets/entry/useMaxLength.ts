@@ -33,14 +33,16 @@ export function useMaxLength(props: TextInputProps): TextInputProps {
   const { maxLength, value, keyboardType, inputMode, onChangeText, onEndEditing } = props;
   /** What the user has typed, if it is too long and may end with an unfinished character. */
   const [longText, setLongText] = useState<string>();
-  if (maxLength === undefined || !countsComposition || keyboardType || inputMode || !isChineseExpected(value))
-    return {};
+  if (maxLength === undefined || !countsComposition) return {};
+  const canTypeChinese = !keyboardType && !inputMode && isChineseExpected(value);
+  if (!canTypeChinese) return {};
   const isShortened = longText !== undefined && value === shortenText(longText, maxLength);
   return {
     maxLength: undefined,
     value: isShortened ? longText : value,
     onChangeText(text) {
-      setLongText(text.length > maxLength && /[a-z]/i.test(text) ? text : undefined);
+      const mayBeUnfinished = /[a-z]/i.test(text);
+      setLongText(text.length > maxLength && mayBeUnfinished ? text : undefined);
       onChangeText?.(shortenText(text, maxLength));
     },
     onEndEditing(event) {

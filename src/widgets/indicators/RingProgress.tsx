@@ -35,11 +35,10 @@ export function RingProgress({
 }: RingProgressProps) {
   const [animatedProgress] = useState(() => new Animated.Value(clampProgress(progress)));
   useEffect(() => {
-    const easing = Easing.out(Easing.quad);
     Animated.timing(animatedProgress, {
       toValue: clampProgress(progress),
       duration: 400,
-      easing,
+      easing: Easing.out(Easing.quad),
       useNativeDriver: supportsNativeDriver,
     }).start();
   }, [progress, animatedProgress]);

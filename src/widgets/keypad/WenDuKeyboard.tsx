@@ -51,6 +51,7 @@ export interface WenDuKeyboardProps extends KeypadOptions {
 /** The keypad for temperatures ("wenDu") and all other numbers. */
 export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
   <Overlay visible layer="keypad" onBackKey={() => props.onClose()}>
+    {/* With this key, the entry starts again when the keypad asks for another number. */}
     <Keypad key={[props.title, props.value, props.unit].join()} {...props} />
   </Overlay>
 );
@@ -79,9 +80,9 @@ function Keypad(props: WenDuKeyboardProps) {
     setUnit(newUnit);
     setEntry(createEntry());
   };
-  const isTooHigh =
-    entry.hasEdited &&
-    (frequencyMode ? isFreqTooHigh(entry.input, frequencyMode) : hasTooManyDigits(entry.input, props));
+  const exceedsLimit = frequencyMode ? isFreqTooHigh(entry.input, frequencyMode) : hasTooManyDigits(entry.input, props);
+  // The initial value can always be confirmed.
+  const isTooHigh = entry.hasEdited && exceedsLimit;
   const confirmEntry = () => (isTooHigh ? props.onTooManyDigits() : props.onConfirm(finalInput, unit));
   useKeyPress(key => {
     const normalizedKey = normalizeNumberText(key);
@@ -91,11 +92,11 @@ function Keypad(props: WenDuKeyboardProps) {
     else return false;
     return true;
   });
-  /** Returns the colors of a key ("an jian yan se"): pale if the key would do nothing. */
-  const anJianYanSe = (key: string) =>
-    isSameEntry(entryAfterKey(entry, key), entry)
-      ? { color: colors.page, textStyle: { color: colors.faint } }
-      : undefined;
+  /** Returns the colors of a key ("an jian yan se"). A key that would do nothing is dimmed. */
+  const anJianYanSe = (key: string) => {
+    const hasEffect = !isSameEntry(entryAfterKey(entry, key), entry);
+    return hasEffect ? undefined : { color: colors.page, textStyle: { color: colors.faint } };
+  };
   const renderUnitKey = (label: string) => (
     <Key
       key={label}

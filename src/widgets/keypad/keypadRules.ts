@@ -5,8 +5,8 @@ export interface KeypadEntry {
   readonly input: string;
   /** False while the text is still the initial value of the keypad, which the first digit replaces. */
   readonly hasEdited: boolean;
-  /** Keys that were typed after `input` and refused. */
-  readonly refusedKeys?: string;
+  /** Keys that were typed after `input`, but not accepted. */
+  readonly rejectedKeys?: string;
 }
 
 export interface KeypadLimits {
@@ -32,30 +32,35 @@ function isRepeatedKey(input: string, key: string): boolean {
 }
 
 /**
- * Returns the entry after one key. After a refused key, all other keys are refused until the next backspace. Otherwise,
- * somebody who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after refused
- * leading zeros.
+ * Returns the entry after one key. After a rejected key, all other keys are rejected until the next backspace. Otherwise,
+ * somebody who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after leading
+ * zeros, which the rules for frequencies reject.
  */
 export function applyKey(
   entry: KeypadEntry,
   key: string,
-  /** Returns the new text, or `undefined` if the key is refused. */
+  /** Returns the new text, or `undefined` to reject the key. */
   acceptKey: (entry: KeypadEntry) => string | undefined,
 ): KeypadEntry {
-  const { input, hasEdited, refusedKeys = '' } = entry;
-  if (key === 'backspace') {
-    // All keys were refused, so the text is still the initial value. Forget the keys, and keep the text.
-    if (refusedKeys && !hasEdited) return createEntry(input);
-    return { input: input.slice(0, -1), hasEdited: true };
-  }
-  if (!/^[\d.-]$/.test(key)) return entry;
-  const isDigitAfterZeros = /^0+\d$/.test(refusedKeys + key);
-  const newText = !refusedKeys || isDigitAfterZeros ? acceptKey(entry) : undefined;
+  const { input, rejectedKeys = '' } = entry;
+  if (key === 'backspace') return deleteLastKey(entry);
+  const isCharacter = /^[\d.-]$/.test(key);
+  if (!isCharacter) return entry;
+  const isDigitAfterZeros = /^0+\d$/.test(rejectedKeys + key);
+  const canBeAccepted = rejectedKeys === '' || isDigitAfterZeros;
+  const newText = canBeAccepted ? acceptKey(entry) : undefined;
   if (newText !== undefined) return { input: newText, hasEdited: true };
-  return isRepeatedKey(input, key) ? entry : { ...entry, refusedKeys: refusedKeys + key };
+  if (isRepeatedKey(input, key)) return entry;
+  return { ...entry, rejectedKeys: rejectedKeys + key };
 }
 
-/** Whether two entries look the same. Ignores refused keys, because the keypad doesn't show them. */
+function deleteLastKey({ input, hasEdited, rejectedKeys }: KeypadEntry): KeypadEntry {
+  // If all keys were rejected, the text is still the initial value. Forget the keys, and keep the text.
+  if (rejectedKeys && !hasEdited) return createEntry(input);
+  return { input: input.slice(0, -1), hasEdited: true };
+}
+
+/** Whether two entries look the same. Ignores rejected keys, because the keypad doesn't show them. */
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
@@ -72,7 +77,7 @@ export const hasTooManyDigits = (text: string, { maxIntegerDigits }: KeypadLimit
 export const handleKeyPress = (entry: KeypadEntry, key: string, limits: KeypadLimits): KeypadEntry =>
   applyKey(entry, key, currentEntry => textAfterKey(currentEntry, key, limits));
 
-/** Returns the text after a key, or `undefined` if the key is refused. */
+/** Returns the text after a key, or `undefined` if the key is rejected. */
 function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): string | undefined {
   if (key === '-') return textAfterMinus(entry, limits);
   if (key === '.') return textAfterPoint(entry, limits);
@@ -81,8 +86,8 @@ function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): st
 
 function textAfterMinus({ input, hasEdited }: KeypadEntry, { allowNegative }: KeypadLimits): string | undefined {
   if (!allowNegative) return undefined;
-  const isRefused = hasEdited ? input !== '' : input === '-0';
-  if (isRefused) return undefined;
+  const isAllowedHere = hasEdited ? input === '' : input !== '-0';
+  if (!isAllowedHere) return undefined;
   return input === '0' ? '-0' : '-';
 }
 
@@ -97,6 +102,7 @@ function textAfterDigit({ input, hasEdited }: KeypadEntry, digit: string, limits
   if (input === '0' || input === '-0') return input.slice(0, -1) + digit;
   if (!hasEdited && input !== '') return digit;
   const { decimalPlaces, maxIntegerDigits } = limits;
+  // `undefined` before the point is typed.
   const decimals = input.split('.')[1];
   const hasDecimalLimit = decimalPlaces != null && decimalPlaces >= 0;
   if (decimals !== undefined && hasDecimalLimit && decimals.length >= decimalPlaces) return undefined;
