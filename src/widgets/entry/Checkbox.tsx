@@ -12,7 +12,7 @@ export const CheckboxIcon = ({ on, size }: { on: boolean | undefined; size?: num
 );
 
 interface CheckboxProps {
-  /** `undefined` while the state is unknown: the checkbox is then pale and ignores taps. */
+  /** `undefined` while the state is unknown: the checkbox is then dimmed and ignores taps. */
   on: boolean | undefined;
   text: string;
   onPress: () => void;

@@ -1,6 +1,6 @@
 /**
- * Two boxes that look alike and show a number with its unit. The user taps a `ValueBox`, and types into a
- * `NumberField`.
+ * Two kinds of box that show a number with its unit, and look alike. A tap on a `ValueBox` opens a keypad or a dialog. In
+ * a `NumberField`, the user types the number.
  */
 import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
@@ -21,7 +21,7 @@ interface NumberBoxProps {
   testID?: string;
 }
 
-/** For a value that is edited in a keypad or dialog, which `onPress` opens. Shows "--" while the value is unknown. */
+/** Shows a value that is edited in a keypad or dialog, which `onPress` opens. Shows "--" while the value is unknown. */
 export const ValueBox = ({
   label,
   value = '--',
@@ -68,7 +68,8 @@ const wasRaisedToMin = (typedText: string, currentText: string) =>
   typedText !== '' && Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
 /**
- * By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them.
+ * A text input for a number. By default, it opens a keyboard with minus and point, because the number pads of some phones
+ * don't have them.
  */
 export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
   const [isFocused, focusListeners] = useFocus(inputProps);

@@ -50,7 +50,7 @@ export const SegmentedControl = <T,>({
   </SegmentGroup>
 );
 
-/** Use this with `Segment` where `SegmentedControl` is not flexible enough. */
+/** The frame around several `Segment`s. Use both where `SegmentedControl` is not flexible enough. */
 export const SegmentGroup = ({
   label,
   twoPerRow,

@@ -9,7 +9,8 @@ import { dismissKeyboardBeforePress } from '../Touch';
 
 export interface SwitchProps {
   /**
-   * The shown state: a tap alone doesn't change it. `undefined` while the state is unknown: the switch is then pale.
+   * The shown state. A tap only runs `onPress`, which must change this prop. `undefined` while the state is unknown: the
+   * switch is then dimmed.
    */
   on: boolean | undefined;
   label: string;

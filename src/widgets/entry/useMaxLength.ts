@@ -19,15 +19,16 @@ export function shortenText(text: string, maxLength: number): string {
   return shortText;
 }
 
-/** Whether the user probably writes Chinese. In English texts, each letter counts, and the input accepts no more of them. */
+/** Whether the user may be writing Chinese. If not, the `maxLength` of the text input works as usual. */
 const isChineseExpected = (text = '') => I18n.locale === 'zh' || /[\u3400-\u9fff]/.test(text);
 
 /**
- * Returns the props that limit the length of a text input.
+ * Returns props that replace the `maxLength` of a text input for users who write Chinese on an iPhone. There, it would
+ * also count the Latin letters that are in the input until the user has chosen a character.
  *
- * Where `maxLength` would count the Latin letters of an unfinished Chinese character, the input accepts any length, and
- * only `onChangeText` gets the shortened text. The input shows the shortened text too as soon as no letters are left, or
- * when the user has finished typing. Inputs with a keyboard for numbers or addresses don't need this.
+ * With these props, the input accepts any length, and only `onChangeText` gets the shortened text. The input shows the
+ * shortened text too as soon as no letters are left, or when the user has finished typing. Inputs with a keyboard for
+ * numbers or addresses don't need this.
  */
 export function useMaxLength(props: TextInputProps): TextInputProps {
   const { maxLength, value, keyboardType, inputMode, onChangeText, onEndEditing } = props;

@@ -1,4 +1,4 @@
-/** The app's own keypad, in which the user types one number for a device. Discards an entry that isn't confirmed. */
+/** The app's own keypad, in which the user types one number for a device. */
 import { use, useState } from 'react';
 import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
@@ -215,7 +215,7 @@ const styles = StyleSheet.create({
   title: { flexShrink: 1, fontSize: font.large, lineHeight: 32 },
   longTitle: { fontSize: font.text, lineHeight: 19 },
   value: { fontSize: font.large, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  /** Paler than a number that the user has entered, because an empty entry can't be confirmed. */
+  /** Less visible than a number that the user has entered, because an empty entry can't be confirmed. */
   placeholder: { fontWeight: '400', color: colors.quiet },
   /** Looks like selected text, because the first digit replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },

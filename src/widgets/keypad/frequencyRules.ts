@@ -8,7 +8,10 @@ export function getFreqMode(unit: string): FreqMode | undefined {
   return mode === 'hz' || mode === 'khz' ? mode : undefined;
 }
 
-/** The texts that the user can type. Some of these numbers are too high. */
+/**
+ * The texts that the user can type. They include numbers above `maxFrequencies`, which the keypad shows in red and doesn't
+ * accept.
+ */
 const allowedTexts: Record<FreqMode, RegExp> = {
   hz: /^[1-9]\d{0,5}$/,
   khz: /^([1-9](\.\d{0,2})?|[1-9]\d(\.\d?)?|[1-9]\d{2,5})$/,

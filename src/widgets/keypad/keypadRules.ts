@@ -64,7 +64,10 @@ function deleteLastKey({ input, hasEdited, rejectedKeys }: KeypadEntry): KeypadE
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
-/** How many digits more than allowed the user can type before the point. The display has no space for any number of them. */
+/**
+ * How many digits more than allowed the user can type before the point. They are shown in red, but the display has no
+ * space for more.
+ */
 export const maxExcessDigits = 3;
 
 const countExcessDigits = (text: string, maxIntegerDigits?: number): number =>
