@@ -24,12 +24,33 @@ export function setUpMasterTests(): void {
   });
 }
 
-const sampleRow = [3, 0, 1, 1250, 1500, 18, 0, 1, 0, 2400, 0, 253, 8888, 150, 3000, 75, 1200, 2000];
-/** What the master reports about one slave. `changes` replaces values of the report, by position. */
-export const slaveRow = (id: number, changes: Record<number, unknown> = {}) =>
-  Object.assign([...sampleRow], { 0: id }, changes);
+/** What a slave reports, in the order in which the master's list contains these values. */
+const sampleSlave = {
+  address: 3,
+  model: 0,
+  onlineState: 1,
+  voltage: 1250,
+  current: 1500,
+  power: 18,
+  alarm: 0,
+  output: 1,
+  mode: 0,
+  inputVoltage: 2400,
+  fahrenheit: 0,
+  temperature: 253,
+  probeTemperature: 8888,
+  capacity: 150,
+  energy: 3000,
+  runTime: 75,
+  setVoltage: 1200,
+  setCurrent: 2000,
+};
+type SlaveChanges = { [Name in keyof typeof sampleSlave]?: unknown };
+/** Creates the row of a slave in the master's list. `changes` replaces values of `sampleSlave`. */
+export const slaveRow = (address: number, changes: SlaveChanges = {}) =>
+  Object.values({ ...sampleSlave, address, ...changes });
 /** Changes for `slaveRow`: a supply of the big model, and one that shows °F. */
-export const [bigModel, inFahrenheit] = [{ 1: 1 }, { 10: 1 }];
+export const [bigModel, inFahrenheit] = [{ model: 1 }, { fahrenheit: 1 }];
 export const slaveListText = (...rows: unknown[]) => JSON.stringify({ method: 'devlist', param: rows, home_addr: 3 });
 export const sendSlaves = (...rows: unknown[]) => mocks.broker.deliver(`PROWT${mac}`, slaveListText(...rows));
 export const listQuery = 'APPWT 1 {"method":"devlist","param":[0]}';

@@ -133,7 +133,7 @@ test('sends each slave a value in its own units if the units differ', () => {
   expect(panel.getBoxText('S-OTP')).toBe('--.--℉');
 
   // The user can't choose slave 12, but it is on the bus.
-  sendSlaves(slaveRow(1), slaveRow(12, { ...bigModel, 2: 2 }));
+  sendSlaves(slaveRow(1), slaveRow(12, { ...bigModel, onlineState: 2 }));
   panel.chooseSlave();
   panel.enterNumber('I-SET', '1.5');
   expect(takeGroupCommands()).toEqual(['listcc [1,1500]', 'listcc [12,150]']);
@@ -208,8 +208,8 @@ test('a voltage for all slaves disappears if its command is lost, even if the pa
 
 test('shows a sent value only until the master reports another one, except for lists that may be older than the command', async () => {
   const [slave1, slave2] = [
-    slaveRow(1, { 7: 1, 16: 1400, 17: 2000 }),
-    slaveRow(2, { ...bigModel, 7: 2, 16: 500, 17: 150 }),
+    slaveRow(1, { output: 1, setVoltage: 1400, setCurrent: 2000 }),
+    slaveRow(2, { ...bigModel, output: 2, setVoltage: 500, setCurrent: 150 }),
   ];
   const panel = openPanel(slave1, slave2, [3]);
   const shownValues = () => [...panel.highlightedButtons(), panel.getBoxText('V-SET'), panel.getBoxText('I-SET')];
@@ -223,7 +223,7 @@ test('shows a sent value only until the master reports another one, except for l
   expect(shownValues()).toEqual(['OFF', '05.00V', '1.500A']);
   await advanceTime(4000);
   // Slave 1 reports a rounding error. The output of slave 2 is off, because the slave itself is switched off.
-  sendSlaves(slaveRow(1, { 7: 0, 16: 499, 17: 1500 }), slave2, [3]);
+  sendSlaves(slaveRow(1, { output: 0, setVoltage: 499, setCurrent: 1500 }), slave2, [3]);
   const hasUnacknowledgedMessages = vi.spyOn(mqttClient, 'hasUnacknowledgedMessages', 'get').mockReturnValue(true);
   sendSlaves(slave1, slave2, [3]);
   hasUnacknowledgedMessages.mockReturnValue(false);

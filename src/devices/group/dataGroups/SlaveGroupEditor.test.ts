@@ -70,7 +70,7 @@ test('writes the group to each slave in its own units if the units differ, then 
   const { form } = openEditor(openMaster(slaveRow(1), [2], slaveRow(3)));
   mocks.broker.deliver(`PROWT${mac}`, formatReply());
   // Slave 2 has come online, and slave 3 now uses °F. The user can't choose slave 12, but it is on the bus.
-  sendSlaves(slaveRow(1), slaveRow(2, bigModel), slaveRow(3, inFahrenheit), slaveRow(12, { 2: 2 }));
+  sendSlaves(slaveRow(1), slaveRow(2, bigModel), slaveRow(3, inFahrenheit), slaveRow(12, { onlineState: 2 }));
   expect(await submit(form)).toEqual([
     formatWriteCommand(1, 0, group),
     formatWriteCommand(2, 0, [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0]),

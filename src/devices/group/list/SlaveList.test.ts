@@ -32,18 +32,21 @@ describe('the cards', () => {
   test.each<[unknown[], string]>([
     [slaveRow(3), 'Slave 003|CV|25.30|℃|12.50|1.500|18.00|12.00|2.000|24.00|--|01:15|1.50|30.00'],
     [slaveRow(3, bigModel), '|12.50|15.00|18.0|12.00|20.00|'],
-    [slaveRow(3, { ...bigModel, 5: 0, 16: 500 }), '|000.0|05.00|'],
-    [slaveRow(3, { ...inFahrenheit, 12: 802 }), '|℉|12.50|1.500|18.00|12.00|2.000|24.00|80.20|'],
+    [slaveRow(3, { ...bigModel, power: 0, setVoltage: 500 }), '|000.0|05.00|'],
+    [slaveRow(3, { ...inFahrenheit, probeTemperature: 802 }), '|℉|12.50|1.500|18.00|12.00|2.000|24.00|80.20|'],
     [[7, 0, 0], 'Slave 007||--.--||--.--|--.--|--.--|--.--|--.--|--.--|--.--|--:--|--.--|--.--'],
     [[9], 'Slave 009||--.--||'],
     [[4, 0, 1], 'Slave 004|CV|0.00|℃|00.00|0.000|00.00|'],
-    [slaveRow(3, { 6: 13 }), '|BAF|'],
-    [slaveRow(3, { 6: 15, 8: 3 }), '|MPPT|'],
-    [slaveRow(3, { 8: 7 }), '003|--|'],
-    [slaveRow(3, { 15: -5 }), '|00:00|'],
-    [slaveRow(3, { 15: 59.9 }), '|00:59|'],
-    [slaveRow(3, { 15: 6000 }), '|100:00|'],
-    [slaveRow(3, { 3: '1250', 4: 'x', 5: null, 11: {}, 15: 'x' }), '|--|℃|12.50|--|--|12.00|2.000|24.00|--|00:00|'],
+    [slaveRow(3, { alarm: 13 }), '|BAF|'],
+    [slaveRow(3, { alarm: 15, mode: 3 }), '|MPPT|'],
+    [slaveRow(3, { mode: 7 }), '003|--|'],
+    [slaveRow(3, { runTime: -5 }), '|00:00|'],
+    [slaveRow(3, { runTime: 59.9 }), '|00:59|'],
+    [slaveRow(3, { runTime: 6000 }), '|100:00|'],
+    [
+      slaveRow(3, { voltage: '1250', current: 'x', power: null, temperature: {}, runTime: 'x' }),
+      '|--|℃|12.50|--|--|12.00|2.000|24.00|--|00:00|',
+    ],
   ])('shows the row %j as %s', (given, texts) => {
     const [slave] = openMaster('no row', given).slaves.state.shownSlaves;
     const { name, tag, tIn, tempUnit, outV, outI, outP } = slave!.summary.get();
@@ -58,13 +61,13 @@ describe('the cards', () => {
     );
     stops.push(autorun(() => screen.slaves.state.shownSlaves && screen.slaves.state.counts && redrawn.push('list')));
     expect(new Set(redrawn.splice(0)).size).toBe(6);
-    sendSlaves(slaveRow(1, { 15: 76 }), slaveRow(2), slaveRow(2, { 3: 1251 }), [], []);
+    sendSlaves(slaveRow(1, { runTime: 76 }), slaveRow(2), slaveRow(2, { voltage: 1251 }), [], []);
     expect(redrawn).toEqual([screen.slaves.state.shownSlaves[2]!.key]);
     stops.forEach(stop => stop());
   });
 
   test('counts, filters and searches slaves, and collapses a card and closes its dialog when a search hides the card', () => {
-    const screen = openMaster([5], slaveRow(1), slaveRow(12, { 2: 2 }), slaveRow(21, { 6: 2 }));
+    const screen = openMaster([5], slaveRow(1), slaveRow(12, { onlineState: 2 }), slaveRow(21, { alarm: 2 }));
     const { slaves } = screen;
     expect(slaves.state.counts).toEqual({ all: 4, online: 3, alarm: 2 });
     const tripped = slaves.state.shownSlaves[3]!;
@@ -90,10 +93,10 @@ describe('the cards', () => {
   test('switches the output unless the supply itself is off, and clears an alarm once', () => {
     const screen = openMaster(
       slaveRow(1),
-      slaveRow(2, { 7: 0 }),
-      slaveRow(3, { 2: 0 }),
-      slaveRow(4, { 7: 5 }),
-      slaveRow(5, { 7: 2 }),
+      slaveRow(2, { output: 0 }),
+      slaveRow(3, { onlineState: 0 }),
+      slaveRow(4, { output: 5 }),
+      slaveRow(5, { output: 2 }),
     );
     screen.slaves.state.shownSlaves.forEach(slave => screen.toggleDevice(slave));
     screen.slaves.state.slaveToClear = screen.slaves.state.shownSlaves[1];
@@ -128,7 +131,7 @@ describe('the cards', () => {
     expect([isOn(), takeGroupCommands().includes('devlist [0]')]).toEqual([true, true]);
     toggle();
     toggle();
-    sendSlaves(slaveRow(1, { 6: 2, 7: 0 }), slaveRow(2));
+    sendSlaves(slaveRow(1, { alarm: 2, output: 0 }), slaveRow(2));
     expect(isOn()).toBe(false);
     sendSlaves(slaveRow(1), slaveRow(2));
     mocks.broker.isConnected = false;
@@ -177,7 +180,7 @@ describe('the connection', () => {
     sendSlaves(slaveRow(9));
     toggle(screen);
     expect(mocks.network.sent.at(-1)![1]).toBe('{"method":"listsw","param":[2,0]}');
-    mocks.network.deliver(slaveListText(slaveRow(2, { 7: 0 })));
+    mocks.network.deliver(slaveListText(slaveRow(2, { output: 0 })));
     await advanceTime(15_000);
     expect(takeBrokerCalls(mac)).toEqual([listQuery]);
 
@@ -189,12 +192,12 @@ describe('the connection', () => {
       '{"method":"AutoRsp","add":255,"param":1}',
       '{"method":"listsw","param":[3,0]}',
     ]);
-    mocks.radio.sendNotification('near', slaveListText(slaveRow(3, { 7: 0 })));
+    mocks.radio.sendNotification('near', slaveListText(slaveRow(3, { output: 0 })));
     mocks.radio.disconnect('near');
     sendSlaves(slaveRow(4));
     toggle(screen);
     expect(takeGroupCommands()).toEqual(['devlist [0]', 'listsw [4,0]']);
-    sendSlaves(slaveRow(4, { 7: 0 }));
+    sendSlaves(slaveRow(4, { output: 0 }));
 
     await advanceTime(5000);
     await connectBluetooth();
@@ -296,7 +299,7 @@ describe('the connection', () => {
   });
 
   test('opens the tabs only while a slave is online, and passes the right parameters to other screens', () => {
-    const screen = openMaster([5], slaveRow(12, { ...bigModel, 2: 2 }));
+    const screen = openMaster([5], slaveRow(12, { ...bigModel, onlineState: 2 }));
     for (const tab of ['dataGroups', 'batch', 'programs'] as const) {
       screen.setActiveTab(tab);
       expect(takeToastAtTop()).toBe('No online slaves');
