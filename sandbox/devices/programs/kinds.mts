@@ -36,7 +36,7 @@ export interface ProgramKind {
 }
 
 /** The types of programs. */
-export const [SEQUENCES, SCANS, INTERVALS, ACTIONS, TIMERS, LOOPS] = [0, 1, 2, 3, 4, 5];
+export const [SEQUENCES, SCANS, INTERVALS, ACTIONS, TIMERS, LOOPS] = [0, 1, 2, 3, 4, 5] as const;
 
 const DAY = 86_400;
 const repeatableProgramPositions = { name: 4, time: 5, runs: 6, pause: 7 };
@@ -52,12 +52,16 @@ const sequence: ProgramKind = {
   maxCount: 10,
   fieldTypes: 'nnnntnnnnn',
   positions: repeatableProgramPositions,
-  // `first` and `last` are row numbers, counted from 1. If `first` is 0, the range begins at the first row. If `last`
-  // is 0, the range ends at the last row.
-  createSteps: ({ 8: first, 9: last }, actions) =>
-    (actions as number[][])
-      .slice(Math.max(first! - 1, 0), last || undefined)
-      .map(row => ({ values: row.slice(2, 4), seconds: row[4]! })),
+  // Row numbers start at 1. If `firstRow` is 0, the range begins at the first row. If `lastRow` is 0, the range ends at
+  // the last row.
+  createSteps({ 8: firstRow, 9: lastRow }, actions) {
+    const startIndex = Math.max(firstRow! - 1, 0);
+    const endIndex = lastRow || actions.length;
+    return actions.slice(startIndex, endIndex).map(row => {
+      const [, , firstValue, secondValue, seconds] = row as [number, number, number, number, number];
+      return { values: [firstValue, secondValue], seconds };
+    });
+  },
 };
 
 /**

@@ -21,9 +21,10 @@ interface PowerSupplySeed extends SupplySeed {
  * message without `param` only reads the group.
  */
 export const createDataGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
-  ''({ ground, param }) {
-    const hasSucceeded = param === undefined || groups.writeGroup(ground, param);
-    const group = groups.readGroup(ground);
+  ''({ ground: groupNumber, param }) {
+    let hasSucceeded = true;
+    if (param !== undefined) hasSucceeded = groups.writeGroup(groupNumber, param);
+    const group = groups.readGroup(groupNumber);
     if (group) device.reply({ method: 'gp_return', param: group, status: hasSucceeded ? 1 : 0 });
   },
 });
