@@ -221,7 +221,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
 
   const formatRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
   const updateRunningOutputs = () => {
-    const before = formatRunStates();
+    const oldRunStates = formatRunStates();
     const secondsUntilLimit = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
     const elapsedSeconds = (device.environment.now() - lastCountTime) / 1000;
     const seconds = Math.min(secondsUntilLimit, elapsedSeconds);
@@ -229,8 +229,10 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     state.runTime += seconds;
     model.countPulses(seconds);
     for (const channel of channels) channel.updateVoltage(device.random());
-    if (seconds === secondsUntilLimit) setRunState(0);
-    if (formatRunStates() !== before) reportStatus();
+    const isLimitReached = seconds === secondsUntilLimit;
+    if (isLimitReached) setRunState(0);
+    const hasStopped = formatRunStates() !== oldRunStates;
+    if (hasStopped) reportStatus();
   };
   // The run time follows the sandbox clock, so that a test can reach the time limit by moving the clock.
   device.environment.runEvery(1000, () => {
@@ -243,10 +245,12 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   const createLimitHandler =
     (channel: PwmChannel): CommandHandler =>
     ({ param }) => {
-      const before = String(createReport().param);
+      const oldStatus = String(createReport().param);
       channel.setLimits(param);
       reportLimits();
-      if (String(createReport().param) !== before) reportStatus();
+      // New limits can also change the frequency, the duty and the pulse times.
+      const hasStatusChanged = String(createReport().param) !== oldStatus;
+      if (hasStatusChanged) reportStatus();
     };
 
   const channelHandlers: Record<string, CommandHandler> = {};

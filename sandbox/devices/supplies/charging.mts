@@ -17,6 +17,7 @@ export function createCharger(device: Device, state: number[]) {
   const batterySettings: BatterySettings = [isBigModel(state) ? 10 : 100, 0, 1100, 0];
   /** The MPPT ratio in percent, and whether MPPT is on. */
   const mpptSettings = [80, 0];
+  const MPPT_SWITCH = 1;
   let isFull = false;
 
   const createSettingsHandlers = (method: string, values: number[]): Record<string, CommandHandler> => ({
@@ -30,9 +31,9 @@ export function createCharger(device: Device, state: number[]) {
   return {
     handlers: { ...createSettingsHandlers('bat', batterySettings), ...createSettingsHandlers('mppt', mpptSettings) },
     setMpptEnabled(isOn: boolean) {
-      mpptSettings[1] = Number(isOn);
+      mpptSettings[MPPT_SWITCH] = Number(isOn);
     },
-    isMpptEnabled: () => mpptSettings[1] === 1,
+    isMpptEnabled: () => mpptSettings[MPPT_SWITCH] === 1,
     /** Switches the output on or off, depending on the last readings, and updates the state of the battery. */
     updateOutput() {
       const [cutOffCurrent, stopsWhenFull, startVoltage, startsWhenEmpty] = batterySettings;
@@ -41,9 +42,11 @@ export function createCharger(device: Device, state: number[]) {
         if (isFull) state[positions.output] = 0;
       } else {
         const isEmpty = startsWhenEmpty === 1 && state[positions.volts]! < startVoltage;
-        if (isEmpty && !state[positions.PROTECT] && !state[positions.standby]) state[positions.output] = 1;
+        const canStart = !state[positions.PROTECT] && !state[positions.standby];
+        if (isEmpty && canStart) state[positions.output] = 1;
       }
-      if (stopsWhenFull !== 1 && startsWhenEmpty !== 1) state[positions.battery] = batteryStates.unwatched;
+      const isBatteryWatched = stopsWhenFull === 1 || startsWhenEmpty === 1;
+      if (!isBatteryWatched) state[positions.battery] = batteryStates.unwatched;
       else if (state[positions.output]) state[positions.battery] = batteryStates.charging;
       else state[positions.battery] = isFull ? batteryStates.full : batteryStates.waiting;
     },

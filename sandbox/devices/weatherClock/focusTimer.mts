@@ -103,7 +103,8 @@ export function createFocusTimer(device: Device) {
   }
   function cancelFocusOrSkipRest() {
     const isFocusCompleted = isResting || state === FINISHED;
-    stopTimer(isFocusCompleted ? cycle + 1 : cycle);
+    const nextCycle = isFocusCompleted ? cycle + 1 : cycle;
+    stopTimer(nextCycle);
   }
   function resetPlan() {
     getPlan()[COMPLETED_COUNT] = 0;
