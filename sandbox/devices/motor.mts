@@ -107,6 +107,7 @@ export const createMotor = (): BehaviourFactory => device => {
   });
   /** Returns 0 if the delay or running time is switched off. */
   const getDurationInMs = (isOn: number, [value, unitCode]: number[]) => (isOn ? value! * timeUnits[unitCode!]! : 0);
+  /** Starts (1) or stops (0) the motor. */
   const setRunning = (isRunning: number) => {
     startStopTimer.stop();
     state.running = isRunning;
@@ -119,8 +120,13 @@ export const createMotor = (): BehaviourFactory => device => {
     else setRunning(1);
   };
 
+  /** Returns the frequency, or the highest possible frequency of the present mode. */
   const limitFrequency = (frequency: Frequency) =>
     clampFrequency(frequency, { gear: 0, value: 0 }, maxFrequencies[state.fineMode]!);
+  /**
+   * Creates the handler that changes the frequency, or one of its limits. It ignores limits that are in the wrong
+   * order.
+   */
   const createFrequencyHandler = (name: keyof typeof frequencies) =>
     createCommandHandler(param => {
       if (!Array.isArray(param) || param.length !== 2) return;
@@ -131,6 +137,7 @@ export const createMotor = (): BehaviourFactory => device => {
       const areLimitsInOrder = toHertz(newFrequencies.lower) <= toHertz(newFrequencies.upper);
       if (areLimitsInOrder) Object.assign(frequencies, newFrequencies);
     });
+  /** Creates the handler that changes the duty, or one of its limits. It ignores limits that are in the wrong order. */
   const createDutyHandler = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
     createCommandHandler(param => {
       if (!isNumberIn(param, integerUpTo(state.fineMode ? 1000 : 100))) return;

@@ -78,6 +78,7 @@ export const createColdStore = (): BehaviourFactory => device => {
       state[offsetPosition] = newOffset;
       updateAndReport();
     };
+  /** Creates a function with which a test sets the reading at this position. */
   const createReadingControl = (position: number) => (reading: number) => {
     state[position] = reading;
     updateAndReport();

@@ -78,6 +78,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     updateAndReport();
   });
 
+  /** Whether the device should defrost now. */
   function needsDefrost() {
     const [, maxCoilTemperature, coilLimitEnabled] = defrostRecord;
     if (!getValue('defrostEnabled')) return false;
@@ -89,6 +90,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     );
   }
 
+  /** Whether the device should cool now. Cooling that has started continues until the stop temperature is reached. */
   function needsCooling() {
     if (getValue('coolMode') === MANUAL) return manualCoolingTimer.isRunning;
     if (getValue('coolMode') === TIMED && !isSlotActive) return false;
@@ -115,6 +117,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     return 0;
   }
 
+  /** Updates the phase, the timers, the total running times and the alarm in the status array. */
   function updateState() {
     const minutes = Math.floor((device.environment.now() - runTimesCountedUntil) / MINUTE);
     runTimesCountedUntil += minutes * MINUTE;
@@ -144,6 +147,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     reportStatus();
   }
 
+  /** Starts a manual defrost from the beginning. In the other defrost modes, only updates and reports the status. */
   function restartManualDefrost() {
     if (getValue('defrostMode') === MANUAL) defrostTimer.start(getValue('manualDefrostMinutes') * MINUTE);
     updateAndReport();

@@ -147,6 +147,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     updateAndReport();
   };
 
+  /** Creates a function with which a test sets a reading. */
   const createReadingControl = (controlLoop: typeof temperature) => (reading: number) => {
     controlLoop.reading = reading;
     updateAndReport();

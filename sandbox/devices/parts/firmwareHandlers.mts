@@ -9,6 +9,7 @@ import { toArray } from './ranges.mts';
 type ProgressReport = { code: number; percent?: number; err: number };
 type Failure = { stage: number; err: number };
 
+/** Creates one report for each of these stages. */
 const createProgressReports = (...codes: number[]) => codes.map((code): ProgressReport => ({ code, err: 0 }));
 /** Creates the reports for a stage that shows its progress from 0 to 100 %. */
 const createPercentReports = (code: number) =>
@@ -42,11 +43,13 @@ const RESULT_STAGE = Number.MAX_VALUE;
 export function createFirmwareHandlers(device: Device): Record<string, CommandHandler> {
   let isRunning = false;
   let lostFromStage = Infinity;
+  /** Runs `send`. If a test lets the reports of this stage get lost, everything that `send` sends is lost. */
   const sendUnlessLost = (stage: number, send: () => void) => {
     if (stage < lostFromStage) send();
     else device.runSilently(send);
   };
 
+  /** Whether a test has paused upgrades at this report. */
   const isPausedAt = ({ code, percent }: ProgressReport) => {
     const pause = device.upgradeRestsAt;
     return pause?.stage === code && (pause.percent === undefined || pause.percent === percent);

@@ -45,6 +45,7 @@ function parseValue(tokens: string[]): unknown {
   return isQuoted ? text : convertLiteral(text);
 }
 
+/** Parses an object whose opening bracket was already removed from `tokens`. */
 function parseObject(tokens: string[]) {
   const entries: [string, unknown][] = [];
   parseItems(tokens, '}', () => {
@@ -55,6 +56,7 @@ function parseObject(tokens: string[]) {
   return Object.fromEntries(entries);
 }
 
+/** Parses a list whose opening bracket was already removed from `tokens`. */
 function parseArray(tokens: string[]) {
   const items: unknown[] = [];
   parseItems(tokens, ']', () => items.push(parseValue(tokens)));

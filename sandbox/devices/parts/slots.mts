@@ -86,6 +86,7 @@ function findTimeSpans(slot: Slot, now: number): TimeSpan[] {
   return spans;
 }
 
+/** Creates the schedule of a device, and the handlers of the commands that read and change it. */
 export function createSlotSchedule(
   device: Device,
   { createInitialValues, slotsHaveEnd, onActiveSlot }: ScheduleOptions,

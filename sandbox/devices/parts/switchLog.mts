@@ -1,6 +1,7 @@
 /** A device's operation log. Each entry contains the code of an action (`cz`) and of its cause (`tp`). */
 import type { SwitchLogEntry } from '../../types.mts';
 
+/** The codes of the causes in the log (`tp`). */
 export const causes = {
   key: 1,
   timer: 2,

@@ -2,6 +2,7 @@
 import type { Clock } from '../../clock.mts';
 import type { ProgramKind, Step, StoredProgram } from './kinds.mts';
 
+/** A step, with the program that contains it. */
 export interface RunningStep extends Step {
   record: StoredProgram;
   name: string;
@@ -77,6 +78,7 @@ export class ProgramPlayer {
     if (this.step) this.#changeStep(undefined);
   }
 
+  /** Starts the next step. Without a step, ends the program. */
   #changeStep(step: RunningStep | undefined) {
     this.#cancelNextStep();
     this.#remainingMs = undefined;

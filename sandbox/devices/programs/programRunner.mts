@@ -47,6 +47,7 @@ export const createProgramClock = ({ environment, switchLog }: Device): Clock =>
   runAt: (time, callback) => environment.runAt(time, () => switchLog.runWithCause(causes.timer, callback)),
 });
 
+/** Creates the store and the player for a device's programs, and the handlers of all program commands. */
 export function createProgramRunner(device: Device, host: ProgramHost, storedPrograms: StoredPrograms) {
   const player = new ProgramPlayer(createProgramClock(device), step => {
     host.applyStep(step);
@@ -77,6 +78,7 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
     if (!isStarted) player.start(host.kinds[type]!, record, store.actions);
   }
 
+  /** The elements of `param` are: phase, name, id, unfinished runs, and whether the program is paused. */
   const createStatusReport = () => {
     const { step, isPaused } = player;
     const phase = getProgramPhase(step);
@@ -89,6 +91,7 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
    */
   let lastReported: string | undefined;
 
+  /** Reports the program status if it has changed. Always reports the status of the device. */
   function reportIfChanged() {
     if (lastReported === undefined) return;
     const text = JSON.stringify(createStatusReport());

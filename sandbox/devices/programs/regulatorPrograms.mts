@@ -80,6 +80,7 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
 
   isSetUp = true;
 
+  /** Returns what the status report contains about the running program, or `undefined` if none is running. */
   function createProgramStatus() {
     const { step, secondsLeft, isPaused } = player;
     if (!step) return undefined;
@@ -87,6 +88,7 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     const values = step.values ?? host.getUserThresholds();
     return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(isPaused), type, getProgramPhase(step)];
   }
+  /** Returns what the status report contains about the running loop timer, or `undefined` if none is running. */
   function createLoopStatus() {
     const { step, secondsLeft } = loopPlayer;
     return step ? [step.name, secondsLeft, step.runsLeft] : undefined;

@@ -64,6 +64,7 @@ export function createProgramStore(
   let nextErrorCode: number | undefined;
 
   const findRecord = (type: unknown, id: unknown) => lists[type as number]?.find(record => record[0] === id);
+  /** For each type: the number of stored programs, and the highest possible number. */
   const getCounts = () => kinds.map(({ maxCount }, type) => [lists[type]!.length, maxCount]);
 
   /** Schedules the next start of an enabled program. Does nothing for a disabled program, or a row of the action table. */
@@ -112,6 +113,7 @@ export function createProgramStore(
     return DONE;
   }
 
+  /** Deletes a program. Returns a result code. */
   function deleteRecord(type: number, id: unknown) {
     const record = findRecord(type, id);
     if (!record) return NO_SUCH_RECORD;

@@ -210,6 +210,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   const reportLimits = () => device.sendReport('PROWT', { method: 'CH-SETTING', param: model.getLimits(), ERR: 0 });
 
   let lastCountTime = device.environment.now();
+  /** Starts (1) or stops (0) the outputs. A start resets the run time and the pulse counters. */
   const setRunState = (runState: number) => {
     if (runState && !state.runState) {
       lastCountTime = device.environment.now();
@@ -219,7 +220,9 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     state.runState = runState;
   };
 
+  /** Returns a text that shows which outputs are running, to find out whether this has changed. */
   const formatRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
+  /** Updates the run time, the pulse counters and the measured voltages. Stops the outputs at the time limit. */
   const updateRunningOutputs = () => {
     const oldRunStates = formatRunStates();
     const secondsUntilLimit = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;

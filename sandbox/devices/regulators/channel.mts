@@ -114,6 +114,7 @@ export function createChannel(
     storedPrograms,
   );
 
+  /** Switches the output on (1) or off (0). */
   function switchOutputAndReport(output: number) {
     state[positions.output] = output;
     updateAndReport();
@@ -219,6 +220,10 @@ export function createChannel(
     updateAndReport();
   }
 
+  /**
+   * Runs after the user has switched the output. With inching, the output switches off after `holdTime` tenths of a
+   * second.
+   */
   function startInchingAndReport() {
     if (getValue('inching')) releaseTimer.start(getValue('holdTime') * 100);
     updateAndReport();

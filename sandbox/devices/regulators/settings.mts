@@ -28,6 +28,7 @@ export function createSettingsHandlers(
     updateAndReport();
   }
 
+  /** Converts all temperatures in the status array to the new unit. */
   function convertValues(unit: 'C' | 'F') {
     const { convertTemperature, convertDifference } = createUnitConverter(unit);
     const temperatures = [positions.reading, positions.firstThreshold, positions.highAlarm, positions.lowAlarm];

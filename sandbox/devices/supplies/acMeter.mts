@@ -75,6 +75,7 @@ export const createAcMeter = (): BehaviourFactory => device => {
   };
   const scheduleChargeStage = ([stage, ms]: (typeof CHARGE_STAGES)[number]) =>
     environment.runAt(environment.now() + ms, () => writeAndReport(positions.charge, stage));
+  /** Creates the handler of a command that sets a value to 0 or 1. */
   const createFlagHandler =
     (position: number): CommandHandler =>
     ({ param }) => {

@@ -22,6 +22,7 @@ export function createSupplyBus(device: Device, supply: Supply, wrongModuleSetti
   const moduleSettings = { ...supplySettings, ...wrongModuleSettings };
   const isWorking = () =>
     moduleSettings.BaudRate === supplySettings.BaudRate && moduleSettings.SlaveAdd === supplySettings.SlaveAdd;
+  /** Without a working bus, the Wi-Fi module keeps the last readings. */
   const updateReadings = () => {
     if (isWorking()) supply.updateOutputAndReadings();
   };

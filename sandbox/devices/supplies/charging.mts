@@ -13,13 +13,16 @@ const batteryStates = { unwatched: 0, waiting: 1, charging: 2, full: 3 };
  */
 type BatterySettings = [cutOffCurrent: number, stopsWhenFull: number, startVoltage: number, startsWhenEmpty: number];
 
+/** `state` is the status array of the power supply. */
 export function createCharger(device: Device, state: number[]) {
   const batterySettings: BatterySettings = [isBigModel(state) ? 10 : 100, 0, 1100, 0];
   /** The MPPT ratio in percent, and whether MPPT is on. */
   const mpptSettings = [80, 0];
   const MPPT_SWITCH = 1;
+  /** Whether the output was switched off because the battery was full. */
   let isFull = false;
 
+  /** Creates the command that reads a list of settings ("Rbat"), and the command that changes it ("Wbat"). */
   const createSettingsHandlers = (method: string, values: number[]): Record<string, CommandHandler> => ({
     [`R${method}`]: () => device.reply({ method, param: values }),
     [`W${method}`]({ param }) {

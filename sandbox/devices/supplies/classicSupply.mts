@@ -33,6 +33,7 @@ export const createClassicSupply =
     const reportStatus = () => {
       if (!device.isUpgrading) device.sendRawReport('PowerRead', createReport());
     };
+    /** Reports the values of a data group, and whether the command has succeeded. */
     const reportGroup = (number: unknown, hasSucceeded: boolean) => {
       const param = supply.groups.readGroup(number);
       if (param) device.sendReport('PowerGDReturn', { param, status: hasSucceeded ? 1 : 0 });

@@ -33,6 +33,7 @@ const presets = [
   [28, 0.5],
 ] as const;
 
+/** `state` is the status array of the power supply. */
 export function createDataGroups(state: number[]) {
   const firstGroup = groupPositions.map(position => state[position]!);
   const groups = [
@@ -65,6 +66,7 @@ export function createDataGroups(state: number[]) {
       for (const [i, position] of groupPositions.entries()) state[position] = group[i]!;
       state[positions.group] = number;
     },
+    /** Converts the value of one register in all groups, for example after a change of the temperature unit. */
     convertInAllGroups(position: (typeof groupPositions)[number], convertValue: (value: number) => number) {
       const i = groupPositions.indexOf(position);
       for (const group of groups) group[i] = convertValue(group[i]!);

@@ -20,6 +20,7 @@ export interface SupplySeed {
   state?: RegisterValues;
 }
 
+/** The initial values of a small model. Big models use other units for some registers. */
 const smallModelValues: RegisterValues = {
   input: 3600,
   'V-SET': 1200,
@@ -109,6 +110,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     insideTemperature += (targetTemperature - insideTemperature) * Math.min(elapsedSeconds / 80, 1);
   }
 
+  /** What limits the output: the voltage or the current setting, or the tracking of the maximum power point. */
   function getOperatingMode(isCurrentLimited: boolean) {
     if (charger.isMpptEnabled()) return modes.mppt;
     return isCurrentLimited ? modes.current : modes.voltage;

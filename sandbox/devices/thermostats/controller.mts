@@ -28,6 +28,7 @@ type Setting = [position: number, accepted: Range | string[]];
 
 export const temperatureRange = numberBetween(-999.9, 1999.9);
 
+/** The settings that most thermostats have. The keys are the methods of the commands. */
 export const settings: Record<string, Setting> = {
   oprate: [positions.mode, ['A', 'M']],
   poweron: [positions.powerOn, integerUpTo(2)],
@@ -88,6 +89,7 @@ interface ControllerOptions {
   controllerFirmware: { state?: unknown[]; modelPosition: number };
 }
 
+/** Logs each switching of the relay with its cause, and each emergency stop. */
 function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
   // The number of the relay that was on last. If a thermostat has two relays, relay 1 heats and relay 2 cools.
   let lastRelay = state[positions.relay];

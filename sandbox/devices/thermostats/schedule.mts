@@ -35,6 +35,7 @@ export function createThermostatSchedule(device: Device, state: unknown[]) {
     },
   });
 
+  /** Converts the thresholds of all slots after a change of the temperature unit. */
   function convertSlots({ convertTemperature, convertDifference }: ReturnType<typeof createUnitConverter>) {
     const convertSecond = usesStartAndStop(state) ? convertTemperature : convertDifference;
     for (const slot of slots) {

@@ -4,6 +4,7 @@ import { parseNumbers, integerUpTo } from '../parts/ranges.mts';
 
 export function createChat(device: Device) {
   const { environment } = device;
+  /** The quick replies: texts for messages, which the user can edit in the app. */
   const replies = ['hello', 'thank u', '', '', '1'];
 
   const commandHandlers: Record<string, CommandHandler> = {
@@ -14,6 +15,7 @@ export function createChat(device: Device) {
     },
   };
 
+  /** A second after a message from the partner, tells the partner's clock that the message was read. */
   const sendReadReceipt = () =>
     environment.runAt(environment.now() + 1000, () => {
       const { pairing } = device;

@@ -34,6 +34,7 @@ export function createFocusTimer(device: Device) {
 
   const getPlan = () => plans[currentPlan]!;
   const reportPlans = () => device.sendReport('PROWT', { method: 'tomatolist', param: plans });
+  /** Returns the remaining time of the current period. Before the start, returns the length of the focus period. */
   function getMsLeft() {
     const [, focusMinutes] = getPlan();
     if (state === IDLE) return focusMinutes * 60_000;
@@ -71,6 +72,7 @@ export function createFocusTimer(device: Device) {
     periodEnd = environment.now() + periodMinutes * 60_000;
     runPeriodTick();
   }
+  /** Stops the timer. The next start begins the focus period of `newCycle`. */
   function stopTimer(newCycle: number) {
     isResting = false;
     cycle = newCycle % 4;
@@ -82,6 +84,7 @@ export function createFocusTimer(device: Device) {
     if (restMinutes) startPeriod(true);
     else stopTimer(cycle + 1);
   }
+  /** Runs at the end of a focus or rest period. */
   function endPeriod() {
     if (isResting) return stopTimer(cycle + 1);
     getPlan()[COMPLETED_COUNT]++;

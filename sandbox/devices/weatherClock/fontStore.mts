@@ -23,9 +23,11 @@ export function createFontStore(device: Device, sizes: number[]) {
   let fontRun: FontRun = {};
   let cancelDownload = () => {};
 
+  /** Reports the state of one file's download. */
   const reportProgress = (index: number, state: number, err = 0) =>
     device.sendReport('PROWT', { method: 'font_upload', state, err, index });
 
+  /** Handles the command to download a font. The font consists of one file for each size. */
   const downloadPack: CommandHandler = ({ param, index: firstIndex }) => {
     cancelDownload();
     // The app sends the URL of the first file. The clock finds the other files in the same folder.
