@@ -59,21 +59,26 @@ function ChoiceList<T>({
       style={styles.list}
       keyboardShouldPersistTaps="handled"
     >
-      {choices.map(({ label, value, testID }, n) => (
-        <Touch
-          // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and the order never changes
-          key={n}
-          {...(selected !== undefined && { role: 'radio', on: value === selected })}
-          onPress={() => onChoice(value)}
-          style={styles.row}
-          testID={testID}
-        >
-          <Text numberOfLines={2} style={[styles.label, value === selected && styles.selected]}>
-            {label}
-          </Text>
-          {value === selected ? <Icon name="check" size={20} color={colors.accent} /> : null}
-        </Touch>
-      ))}
+      {choices.map(({ label, value, testID }, n) => {
+        const isSelected = value === selected;
+        // Without a selected choice, the rows are ordinary buttons for screen readers.
+        const radioProps = selected === undefined ? undefined : { role: 'radio' as const, on: isSelected };
+        return (
+          <Touch
+            // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and the order never changes
+            key={n}
+            {...radioProps}
+            onPress={() => onChoice(value)}
+            style={styles.row}
+            testID={testID}
+          >
+            <Text numberOfLines={2} style={[styles.label, isSelected && styles.selected]}>
+              {label}
+            </Text>
+            {isSelected ? <Icon name="check" size={20} color={colors.accent} /> : null}
+          </Touch>
+        );
+      })}
     </ScrollView>
   );
 }

@@ -25,6 +25,11 @@ export function Overlay({ visible, layer = 'dialog', onBackKey, children }: Over
       else openOverlays.delete(id);
     });
   });
-  useEffect(() => () => void runInAction(() => openOverlays.delete(id)), [id]);
+  useEffect(() => {
+    const handleUnmount = () => {
+      runInAction(() => openOverlays.delete(id));
+    };
+    return handleUnmount;
+  }, [id]);
   return null;
 }

@@ -50,10 +50,11 @@ function getVisibleOverlays(): [string, OverlayEntry][] {
   return overlays.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 }
 
-/** Expects the overlays above a layer. Returns `waiting` only if all of them are of that kind. */
-function getLayerAbove(above: [string, OverlayEntry][]): LayerAbove {
-  if (!above.length) return 'nothing';
-  return above.every(([, { layer }]) => layer === 'waiting') ? 'waiting' : 'dialog';
+/** Returns what `useInert` needs to know about the overlays above a view. */
+function getLayerAbove(overlaysAbove: [string, OverlayEntry][]): LayerAbove {
+  if (!overlaysAbove.length) return 'nothing';
+  const isOnlyWaiting = overlaysAbove.every(([, { layer }]) => layer === 'waiting');
+  return isOnlyWaiting ? 'waiting' : 'dialog';
 }
 
 function handleBackKey(): boolean {
@@ -95,9 +96,11 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   );
 });
 
+/** An alert with one or more buttons. The last two are side by side, and each of the others has a row of its own. */
 function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   const confirmButton = buttons.at(-1)!;
   const cancelButton = buttons.at(-2);
+  const otherButtons = buttons.slice(0, -2);
   return (
     <View style={backdropStyle}>
       <View role="alertdialog" aria-label={title} style={styles.alert} testID="alert">
@@ -105,7 +108,7 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
           {title ? <Text style={styles.alertTitle}>{title}</Text> : null}
           {message ? <Text style={styles.alertMessage}>{message}</Text> : null}
         </DialogContent>
-        {buttons.slice(0, -2).map(button => (
+        {otherButtons.map(button => (
           <DialogButtons key={button.text} cancel={button.text} onCancel={() => answerAlert(button)} />
         ))}
         <DialogButtons

@@ -85,9 +85,12 @@ export function toast(
   const current = toasts[position];
   if (!text) return;
   // A toast of a covered screen must not replace one of the screen in front.
-  if (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey)) return;
+  const isCurrentMoreImportant = current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey);
+  if (isCurrentMoreImportant) return;
   cancelFadeOut[position]?.();
-  runInAction(() => (toasts[position] = { id: ++lastToastId, text, screenKey, isFadingOut: false }));
+  lastToastId++;
+  const newToast = { id: lastToastId, text, screenKey, isFadingOut: false };
+  runInAction(() => (toasts[position] = newToast));
   let stopTimer: (() => void) | undefined;
   const stopWaiting = runWhenVisible(() => {
     stopTimer = runAfter(Math.max(ms, getReadingTime(text)), () => fadeOutToast(position));

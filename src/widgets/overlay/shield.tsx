@@ -63,9 +63,9 @@ export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position):
   const now = performance.now();
   const until = Math.max(now + ms, previous?.until ?? 0);
   const stopTimer = runAfter(until - now, () => stopIgnoringTaps(reason));
-  runInAction(() =>
-    activeShields.set(reason, { until, stopTimer, center: previous && !previous.center ? undefined : center }),
-  );
+  const wasEverywhere = previous !== undefined && !previous.center;
+  const shield = { until, stopTimer, center: wasEverywhere ? undefined : center };
+  runInAction(() => activeShields.set(reason, shield));
 }
 
 export function stopIgnoringTaps(reason: ShieldReason): void {
@@ -105,10 +105,9 @@ export function captureTouchIfShielded({
   const coversTouch = ({ center }: { center?: Position }) =>
     !center || Math.hypot(x - center.x, y - center.y) < doubleTapRadius;
   const touchedAt = estimateTouchTime(timestamp);
-  const isShielded =
-    [...activeShields.values()].some(coversTouch) ||
-    [...endedShields.values()].some(shield => touchedAt < shield.endedAt && coversTouch(shield));
-  if (isShielded) {
+  const isShieldedNow = [...activeShields.values()].some(coversTouch);
+  const wasShielded = [...endedShields.values()].some(shield => touchedAt < shield.endedAt && coversTouch(shield));
+  if (isShieldedNow || wasShielded) {
     suppressNextClick();
     return true;
   }
@@ -133,23 +132,34 @@ function estimateTouchTime(timestamp: number): number {
 export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): void {
   const dialogKeys = overlays.filter(([, { layer }]) => layer !== 'waiting').map(([key]) => key);
   const waitingOverlays = overlays.filter(([, { layer }]) => layer === 'waiting');
+  /** The keys of all waiting overlays in one text, which is empty if there are none. */
   const waitingKeys = waitingOverlays.map(([key]) => key).join();
+  useShieldOnDialogChange(dialogKeys, waitingKeys);
+  useShieldAfterWaiting(waitingKeys);
+}
+
+/** Ignores taps for a moment when another dialog becomes the topmost one, or when the last dialog closes. */
+function useShieldOnDialogChange(dialogKeys: string[], waitingKeys: string): void {
   const lastKeys = useRef({ dialogKeys, waitingKeys });
   useLayoutEffect(() => {
     const previous = lastKeys.current;
-    const topDialog = previous.dialogKeys.at(-1);
     lastKeys.current = { dialogKeys, waitingKeys };
+    const previousTopDialog = previous.dialogKeys.at(-1);
     // No tap can hit a dialog that opens or closes below the topmost one.
-    if (topDialog === dialogKeys.at(-1)) return;
-    // Without a user input, the change was unexpected. A tap on a waiting overlay doesn't count as such an input.
-    if (!userInput.isBeingHandled || previous.waitingKeys) {
+    if (previousTopDialog === dialogKeys.at(-1)) return;
+    // After a waiting overlay, a response has opened the dialog, even if the user has just tapped on that overlay.
+    const isCausedByUser = userInput.isBeingHandled && !previous.waitingKeys;
+    if (!isCausedByUser) {
       ignoreTaps('change', reactionTime);
       return;
     }
-    const hasDialogClosed = topDialog !== undefined && !dialogKeys.includes(topDialog);
+    const hasDialogClosed = previousTopDialog !== undefined && !dialogKeys.includes(previousTopDialog);
     ignoreSecondTap(hasDialogClosed ? slowDoubleTapTime : doubleTapTime);
   });
-  // When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay.
+}
+
+/** When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. */
+function useShieldAfterWaiting(waitingKeys: string): void {
   useLayoutEffect(() => {
     if (!waitingKeys) return undefined;
     const shownAt = performance.now();

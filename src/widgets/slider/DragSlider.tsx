@@ -11,6 +11,10 @@ export type DragSliderProps = SliderValueProps & SliderStyleProps;
 export function DragSlider(props: DragSliderProps) {
   const { scale, fraction, startSliding, moveTo, touchAreaProps } = useSliderValue(props);
   const width = useRef(0);
+  const followTouch = ({ x }: { x: number }) => {
+    const hasWidth = width.current > 0;
+    moveTo(hasWidth ? valueAtPosition(x, width.current, scale, props.thumbWidth) : undefined);
+  };
   return (
     <Track {...props} fraction={fraction}>
       <TouchArea
@@ -18,9 +22,7 @@ export function DragSlider(props: DragSliderProps) {
         dragMode="afterSidewaysMove"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
         onStart={startSliding}
-        onMove={({ x }) =>
-          moveTo(width.current ? valueAtPosition(x, width.current, scale, props.thumbWidth) : undefined)
-        }
+        onMove={followTouch}
       />
     </Track>
   );

@@ -52,7 +52,9 @@ export function Slider({ step = 1, ...props }: SliderProps) {
   });
   const followTouch = ({ x }: { x: number }) => {
     if (!isHeld()) startSliding();
-    moveTo(width.current ? valueAtPosition(x - thumbWidth / 2, width.current, scale, thumbWidth) : undefined);
+    const hasWidth = width.current > 0;
+    const thumbLeft = x - thumbWidth / 2;
+    moveTo(hasWidth ? valueAtPosition(thumbLeft, width.current, scale, thumbWidth) : undefined);
   };
   return (
     <Track {...props} fraction={fraction}>

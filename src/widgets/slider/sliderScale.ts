@@ -13,9 +13,12 @@ export const thumbSize = 26;
 
 /** Returns the nearest value that can be selected. */
 export function snapToStep(value: number, { minimumValue, maximumValue, step }: SliderScale): number {
+  const hasSteps = step > 0;
+  if (!hasSteps) return clamp(value, minimumValue, maximumValue);
+  const multiple = Math.round(value / step) * step;
+  // Removes floating-point errors: 3 * 0.1 is 0.30000000000000004.
   const decimals = String(step).split('.')[1]?.length ?? 0;
-  const rounded = step > 0 ? Number((Math.round(value / step) * step).toFixed(decimals)) : value;
-  return clamp(rounded, minimumValue, maximumValue);
+  return clamp(Number(multiple.toFixed(decimals)), minimumValue, maximumValue);
 }
 
 /** Returns the value of a horizontal slider when the left edge of its thumb is at `x`. */

@@ -87,12 +87,15 @@ export function useSliderValue({
   };
   const endSliding = (reason: TouchEndReason = 'lifted') => {
     if (!slide.current) return;
-    if (reason !== 'lifted') restoreValue(slide.current);
+    const isCanceled = reason !== 'lifted';
+    if (isCanceled) restoreValue(slide.current);
+    // Read after `restoreValue`, which changes the current value.
     const { currentValue, hasMoved } = slide.current;
     slide.current = undefined;
     setHeldValue(undefined);
     setUncontrolledValue(currentValue);
-    if (reason === 'lifted' && hasMoved) callbacks.onSlidingComplete?.(currentValue);
+    const hasSelected = hasMoved && !isCanceled;
+    if (hasSelected) callbacks.onSlidingComplete?.(currentValue);
     else callbacks.onSlidingCancel?.();
   };
   const stepBy = (steps: number) => {
@@ -101,6 +104,7 @@ export function useSliderValue({
       slide.current = { valueBefore: value, currentValue: value, isByKey: true };
     }
     const { currentValue, isByKey } = slide.current;
+    // Keys have no effect while a finger moves the slider.
     if (!isByKey) return;
     const stepSize = Math.max(step, (maximumValue - minimumValue) / 100);
     moveTo(snapToStep(currentValue + steps * stepSize, scale));

@@ -145,10 +145,12 @@ export class ReliablePage {
   handleMessage(message: { data?: string }) {
     const { data = '' } = message;
     if (data.startsWith(probeMarker)) this.resolveProbe(true);
-    else if (data.startsWith(loadedMarker)) {
-      // An answer with another address comes from the previous page, which is still shown when an iPhone reports a start.
-      if (data === loadedMarker + this.startedUrl) this.stopLoading();
-    } else this.options.onMessage?.(message);
+    else if (data.startsWith(loadedMarker)) this.handleLoadedMessage(data.slice(loadedMarker.length));
+    else this.options.onMessage?.(message);
+  }
+  private handleLoadedMessage(url: string) {
+    // A message with another address comes from the previous page, which is still shown when an iPhone reports a start.
+    if (url === this.startedUrl) this.stopLoading();
   }
 
   handleRenderProcessGone() {
@@ -163,19 +165,21 @@ export class ReliablePage {
     const previousState = this.appState;
     this.appState = nextState;
     if (nextState === previousState) return;
-    if (nextState === 'inactive' || nextState === 'background') {
-      if (previousState === 'active') this.backgroundedAt = Date.now();
-      return;
-    }
-    if (nextState !== 'active') return;
+    const isInBackground = nextState === 'inactive' || nextState === 'background';
+    if (isInBackground && previousState === 'active') this.backgroundedAt = Date.now();
+    if (nextState === 'active') this.handleForeground();
+  }
+
+  private handleForeground() {
     const timeInBackground = this.backgroundedAt ? Date.now() - this.backgroundedAt : 0;
     this.backgroundedAt = 0;
     if (this.needsRecreate) {
       this.needsRecreate = false;
       this.recreate();
-    } else if (this.options.checkOnForeground !== false && timeInBackground >= minTimeInBackground) {
-      this.checkPage();
+      return;
     }
+    const isCheckDue = timeInBackground >= minTimeInBackground;
+    if (isCheckDue && this.options.checkOnForeground !== false) this.checkPage();
   }
 
   setWebView(webView: WebPageHandle | null) {

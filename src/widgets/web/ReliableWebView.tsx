@@ -46,7 +46,8 @@ export const ReliableWebView = observer((props: ReliableWebViewProps) => {
             <Text style={styles.retryText}>{t('TIANJIA重试', locale)}</Text>
           </Touch>
         </View>
-      ) : page.loading ? (
+      ) : null}
+      {!page.failed && page.loading ? (
         <View style={[styles.mask, styles.ignoresTouches]}>
           <ActivityIndicator size="large" color={colors.accent} />
         </View>

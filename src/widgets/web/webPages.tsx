@@ -46,13 +46,14 @@ export function ManualPage({ navigation }: ManualPageProps) {
   const canGoBack = useRef(false);
 
   useEffect(() => {
+    /** Returns whether the manual has gone back to its previous page. */
     const handleBack = () => {
       // The manual stays open while another screen covers it. The back key then belongs to that screen.
       if (!canGoBack.current || !navigation.isFocused()) return false;
       page.current?.goBack();
       return true;
     };
-    navigation.setParams(packParams({ showBack: false, navigateCaoZuoPress: () => void handleBack() }));
+    navigation.setParams(packParams({ showBack: false, navigateCaoZuoPress: handleBack }));
     return onBackKey(handleBack);
   }, [navigation]);
 

@@ -69,6 +69,7 @@ export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProp
 /** The selected numbers. */
 type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number>;
 
+/** Returns `initialDate` with the selected date or the selected time. */
 function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
   if (mode === 'date') return moveToDay(initialDate, new Date(year, month - 1, day, 12));
   const dateToMinute = moveToTime(initialDate, new Date(2000, 0, 1, hour, minute));
@@ -108,6 +109,10 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       testID={`wheel-${wheel}`}
     />
   );
+  const confirm = () => {
+    if (isUserSelect) onChange(buildDate(mode, initialDate, selection));
+    else toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', screenKey);
+  };
   const titles = locale?.includes('en')
     ? { date: 'Select Date', time: 'Set Time' }
     : { date: t('选择日期'), time: t('设置时间') };
@@ -120,10 +125,7 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       button2={buttonTexts?.confirm ?? t('确定')}
       onCancel={closeEvent}
       onBackKey={closeEvent}
-      onConfirm={() => {
-        if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', screenKey);
-        onChange(buildDate(mode, initialDate, selection));
-      }}
+      onConfirm={confirm}
     >
       {mode === 'date' ? (
         <View key="date" style={styles.wheels}>

@@ -29,6 +29,8 @@ export function WheelColumn(props: WheelColumnProps) {
   /** The number of rows above and below the selected one. At both ends of the wheel, they are empty. */
   const rowsEachSide = (rows - 1) / 2;
   const rowCount = last - first + 1 + 2 * rowsEachSide;
+  /** One number for each row. Those of the empty rows are out of range. */
+  const numbers = Array.from({ length: rowCount }, (_, row) => first - rowsEachSide + row);
   const isInRange = (number: number) => number >= first && number <= last;
   const snapRows = useRef<SnapRowsHandle>(null);
   const scrollToNumber = useCallback((number: number) => snapRows.current?.scrollToRow(number - first), [first]);
@@ -52,7 +54,7 @@ export function WheelColumn(props: WheelColumnProps) {
         topRow={value - first}
         onTopRowChange={topRow => onChange(first + topRow)}
       >
-        {Array.from({ length: rowCount }, (_, row) => first - rowsEachSide + row).map(number => (
+        {numbers.map(number => (
           <WheelItem
             key={number}
             number={isInRange(number) ? number : undefined}
@@ -78,16 +80,12 @@ interface WheelItemProps {
 /** Memoized, so that scrolling redraws only the few rows around the middle. */
 const WheelItem = memo((props: WheelItemProps) => {
   const { number, distance, height, onPress } = props;
+  const textStyle = [styles.selected, styles.near, styles.far][distance];
   return (
     <Text
       suppressHighlighting
       onPress={number === undefined ? undefined : () => onPress(number)}
-      style={[
-        styles.item,
-        snapRowStyle,
-        { height, lineHeight: height },
-        [styles.selected, styles.near, styles.far][distance],
-      ]}
+      style={[styles.item, snapRowStyle, { height, lineHeight: height }, textStyle]}
     >
       {number === undefined ? '' : twoDigits(number)}
     </Text>
