@@ -1,6 +1,6 @@
 /**
- * A transparent layer that tracks one finger, to be placed over a drawing. All positions are relative to the layer's top
- * left corner.
+ * A transparent layer that tracks one finger, to be placed over a drawing. All positions are relative to the layer's
+ * top left corner.
  */
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';

@@ -6,8 +6,8 @@ import { useRef, useState } from 'react';
 import { doubleTapTime, ignoreSecondTap } from './overlay/shield';
 
 /**
- * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `minTapInterval` is the
- * time in ms within which a second tap is ignored.
+ * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `minTapInterval`
+ * is the time in ms within which a second tap is ignored.
  */
 export function useDoubleTapGuard(
   action: (() => unknown) | undefined,

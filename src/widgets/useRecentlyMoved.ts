@@ -29,9 +29,9 @@ export interface ItemPosition {
  * Returns a map whose keys are the ids of the items that have just moved. Wrap each item in a `TapGuardedRow`, which
  * ignores taps meanwhile. `listEnd` is the position after the last item, in the unit of `top`.
  *
- * Items that the user has moved aren't returned. With a `viewKey`, these are the items that move when it changes: pass a
- * text that stands for what the user has chosen to see, such as a filter. Without a `viewKey`, these are the items that
- * move while the app handles a tap.
+ * Items that the user has moved aren't returned. With a `viewKey`, these are the items that move when it changes: pass
+ * a text that stands for what the user has chosen to see, such as a filter. Without a `viewKey`, these are the items
+ * that move while the app handles a tap.
  */
 export function useRecentlyMoved(items: readonly ItemPosition[], listEnd: number, viewKey?: string): RecentMoves {
   const scrollOffset = use(ScrollOffset);
@@ -44,7 +44,8 @@ export function useRecentlyMoved(items: readonly ItemPosition[], listEnd: number
     if (viewKey !== previous.viewKey) return setRecentMoves(noMoves);
     const hasScrolledBack = listEnd < previous.listEnd && scrollOffset.current > 0;
     const hasMoved = ({ id, top }: ItemPosition) => {
-      // An item below the old end of the list hasn't replaced another one, so the user can't have aimed at something else.
+      // An item below the old end of the list hasn't replaced another one, so the user can't have aimed at something
+      // else.
       const wasEmptyPlace = top >= previous.listEnd;
       // This is also true for a new item, which had no position before.
       const hasNewPosition = positions.get(id) !== previous.positions.get(id);
@@ -70,7 +71,9 @@ export const useRecentlyMovedRows = (ids: readonly string[], viewKey?: string): 
     viewKey,
   );
 
-/** Removes all items whose latest move is `move`. Returns the same map if there are none, so that nothing is rendered. */
+/**
+ * Removes all items whose latest move is `move`. Returns the same map if there are none, so that nothing is rendered.
+ */
 function removeMove(moves: RecentMoves, move: unknown): RecentMoves {
   const remaining = [...moves].filter(([, latestMove]) => latestMove !== move);
   if (remaining.length === moves.size) return moves;

@@ -48,10 +48,10 @@ export const sliceSeries = ({ labels, values, times, pieces, gaps }: Series, [le
 const minBreakWidth = 4;
 
 /**
- * Splits a series at its gaps. Returns the ranges of samples that a chart connects with a line. `spacing` is the distance
- * between two samples, in points. If the samples are close together, those beside a gap are left out, so that the line has a
- * visible break. Gaps shorter than this break are ignored. Otherwise, a device that often misses a few samples would have no
- * line at all.
+ * Splits a series at its gaps. Returns the ranges of samples that a chart connects with a line. `spacing` is the
+ * distance between two samples, in points. If the samples are close together, those beside a gap are left out, so that
+ * the line has a visible break. Gaps shorter than this break are ignored. Otherwise, a device that often misses a few
+ * samples would have no line at all.
  */
 export function findConnectedRanges(count: number, gaps: readonly Gap[] = [], spacing = Infinity): IndexRange[] {
   const hiddenBesideGap = Math.max(0, Math.ceil((minBreakWidth / spacing - 1) / 2));

@@ -57,8 +57,8 @@ export function smoothCurve(points: readonly Point[], baseline: number): { curve
 const dotWidth = 1.5;
 
 /**
- * Returns SVG paths of a smooth curve through the samples of each range, and of the areas below. `points` are the points of all
- * curves.
+ * Returns SVG paths of a smooth curve through the samples of each range, and of the areas below. `points` are the
+ * points of all curves.
  */
 export function drawRanges(
   ranges: readonly IndexRange[],

@@ -40,7 +40,10 @@ function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bo
   return bounds ? [] : paddedBounds(0, 10);
 }
 
-/** Creates the points of the line. Each contains its position, so that the line can have breaks between neighboring samples. */
+/**
+ * Creates the points of the line. Each contains its position, so that the line can have breaks between neighboring
+ * samples.
+ */
 export function createLinePoints({ values, gaps }: Pick<Series, 'values' | 'gaps'>, width?: number) {
   const ranges = findConnectedRanges(values.length, gaps, width && width / values.length);
   return ranges.flatMap(([left, right], n) => {

@@ -80,8 +80,8 @@ export function snapToCenterOrRim(color: Hsv): Hsv {
 export type ColorPart = 'hs' | 'v';
 
 /**
- * Replaces a whole color, or only one part of it. `full` changes the new part to an extreme: with `true`, its saturation
- * (for "hs") or its value (for "v") becomes 100, and with `false` 0.
+ * Replaces a whole color, or only one part of it. `full` changes the new part to an extreme: with `true`, its
+ * saturation (for "hs") or its value (for "v") becomes 100, and with `false` 0.
  */
 export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
   const replaceByExtreme = (value: number) => {
@@ -93,5 +93,7 @@ export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, fu
   return newColor;
 }
 
-/** Returns the brightness of the disc with this index, in percent. Disc 0 is the darkest, and discs from 9 on are equal. */
+/**
+ * Returns the brightness of the disc with this index, in percent. Disc 0 is the darkest, and discs from 9 on are equal.
+ */
 export const discBrightness = (disc: number): number => (disc < 9 ? 11 * disc : 100);

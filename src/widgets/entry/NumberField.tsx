@@ -1,6 +1,6 @@
 /**
- * Two kinds of box that show a number with its unit, and look alike. A tap on a `ValueBox` opens a keypad or a dialog. In
- * a `NumberField`, the user types the number.
+ * Two kinds of box that show a number with its unit, and look alike. A tap on a `ValueBox` opens a keypad or a
+ * dialog. In a `NumberField`, the user types the number.
  */
 import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
@@ -68,8 +68,8 @@ const wasRaisedToMin = (typedText: string, currentText: string) =>
   typedText !== '' && Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
 /**
- * A text input for a number. By default, it opens a keyboard with minus and point, because the number pads of some phones
- * don't have them.
+ * A text input for a number. By default, it opens a keyboard with minus and point, because the number pads of some
+ * phones don't have them.
  */
 export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
   const [isFocused, focusListeners] = useFocus(inputProps);

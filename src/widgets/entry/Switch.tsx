@@ -9,8 +9,8 @@ import { dismissKeyboardBeforePress } from '../Touch';
 
 export interface SwitchProps {
   /**
-   * The shown state. A tap only runs `onPress`, which must change this prop. `undefined` while the state is unknown: the
-   * switch is then dimmed.
+   * The shown state. A tap only runs `onPress`, which must change this prop. `undefined` while the state is unknown:
+   * the switch is then dimmed.
    */
   on: boolean | undefined;
   label: string;

@@ -21,8 +21,8 @@ export interface RingProgressProps {
 const clampProgress = (progress: number): number => clamp(progress || 0, 0, 1);
 
 /**
- * The left and the right half of the ring are two half discs. Each rotates into a view of the same size, which hides the
- * part of the half disc that is still outside.
+ * The left and the right half of the ring are two half discs. Each rotates into a view of the same size, which hides
+ * the part of the half disc that is still outside.
  */
 export function RingProgress({
   size = 168,

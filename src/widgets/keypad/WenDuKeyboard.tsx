@@ -37,8 +37,8 @@ export interface WenDuKeyboardProps extends KeypadOptions {
    */
   onConfirm: (input: string, unit: string) => void;
   /**
-   * Runs instead of `onConfirm` if the user has typed more digits before the point than allowed, or a frequency that is too
-   * high. This callback must close the keypad too.
+   * Runs instead of `onConfirm` if the user has typed more digits before the point than allowed, or a frequency that
+   * is too high. This callback must close the keypad too.
    */
   onTooManyDigits: () => void;
   /**

@@ -9,8 +9,8 @@ export function getFreqMode(unit: string): FreqMode | undefined {
 }
 
 /**
- * The texts that the user can type. They include numbers above `maxFrequencies`, which the keypad shows in red and doesn't
- * accept.
+ * The texts that the user can type. They include numbers above `maxFrequencies`, which the keypad shows in red and
+ * doesn't accept.
  */
 const allowedTexts: Record<FreqMode, RegExp> = {
   hz: /^[1-9]\d{0,5}$/,

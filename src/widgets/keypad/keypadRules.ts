@@ -13,7 +13,9 @@ export interface KeypadLimits {
   allowNegative?: boolean;
   /** Without it, any number of decimals is allowed. */
   decimalPlaces?: number | null;
-  /** Without it, or if it is 0, three digits are allowed before the point. The user can type more, but not confirm them. */
+  /**
+   * Without it, or if it is 0, three digits are allowed before the point. The user can type more, but not confirm them.
+   */
   maxIntegerDigits?: number;
   /** Replaces the three limits above by the rules in `frequencyRules.ts` for the selected unit, Hz or kHz. */
   frequency?: boolean;
@@ -32,9 +34,9 @@ function isRepeatedKey(input: string, key: string): boolean {
 }
 
 /**
- * Returns the entry after one key. After a rejected key, all other keys are rejected until the next backspace. Otherwise,
- * somebody who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after leading
- * zeros, which the rules for frequencies reject.
+ * Returns the entry after one key. After a rejected key, all other keys are rejected until the next backspace.
+ * Otherwise, somebody who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after
+ * leading zeros, which the rules for frequencies reject.
  */
 export function applyKey(
   entry: KeypadEntry,

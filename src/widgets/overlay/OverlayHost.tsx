@@ -27,7 +27,9 @@ import { AnnouncedText } from '../AnnouncedText';
 import { Text } from '../Text';
 import { colors, font, radius, backdropStyle } from '../theme';
 
-/** Keys of overlays that threw an error while rendering. They stay hidden until they are closed and opened again. */
+/**
+ * The keys of overlays that threw an error while rendering. They stay hidden until they are closed and opened again.
+ */
 const brokenOverlays = observable.set<string>();
 observe(openOverlays, change => {
   if (change.type === 'delete') brokenOverlays.delete(change.name);
@@ -69,8 +71,8 @@ function handleBackKey(): boolean {
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   const overlays = getVisibleOverlays();
   const isBlocked = overlays.length > 0;
-  // The newest handler of the back key is called first. Since the last overlay was closed, screens may have added newer
-  // handlers. So register this one again whenever the first overlay opens.
+  // The newest handler of the back key is called first, and screens add handlers too. So register this handler again
+  // whenever the first overlay opens.
   useEffect(() => (isBlocked ? onBackKey(handleBackKey) : undefined), [isBlocked]);
   useShieldOnOverlayChange(overlays);
   return (

@@ -166,7 +166,7 @@ interface WaitingOverlayProps {
   visible: boolean;
   /** Runs for the close button and the back key. */
   onClose?: () => void;
-  /** The remaining time. Not shown if it is 0. */
+  /** The remaining time, in seconds. Not shown if it is 0. */
   seconds?: number;
 }
 
@@ -191,8 +191,8 @@ export interface WaitModalHandle {
 }
 
 /**
- * A `WaitingOverlay` that can count down some seconds and then hide itself. It is always hidden at first. `modalShow`
- * shows and hides it from the second render on. To wait for the back end, use `runWithOverlay` of `Screen` instead.
+ * A `WaitingOverlay` that can count down some seconds and then hide itself. It is always hidden at first: `modalShow`
+ * has no effect before the second render. To wait for the back end, use `runWithOverlay` of `Screen` instead.
  */
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
   const [isVisible, setIsVisible] = useState(false);

@@ -7,7 +7,10 @@ import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
 import { runAfter, runWhenVisible } from '../../platform/timers';
 
-/** From the lowest to the highest. A `waiting` overlay only blocks the screen while the user waits. */
+/**
+ * The layers of overlays, from the lowest to the highest. A `waiting` overlay only blocks the screen while the user
+ * waits.
+ */
 export const layers = ['waiting', 'dialog', 'alert', 'keypad'] as const;
 export type Layer = (typeof layers)[number];
 
@@ -19,6 +22,7 @@ export interface OverlayEntry {
   onBackKey?: () => void;
 }
 
+/** All open overlays, by the id of the `Overlay` component that has opened them. */
 export const openOverlays = observable.map<string, OverlayEntry>([], { deep: false });
 
 /** The navigation keys of the screen in front and of all open screens. `Navigation` updates them. */
@@ -34,7 +38,7 @@ export const isScreenCovered = (screenKey: string | undefined): boolean =>
 
 export type ToastPosition = 'middle' | 'top';
 export interface Toast {
-  /** The same for as long as the toast is shown. */
+  /** Stays the same when `isFadingOut` changes. */
   id: number;
   text: string;
   screenKey?: string;
@@ -73,8 +77,9 @@ function getReadingTime(text: string): number {
 }
 
 /**
- * Shows a short message that disappears after `ms`, or later if reading it takes longer. It replaces the current toast at
- * the same position. If the app is in the background, the time starts when it returns.
+ * Shows a short message that disappears after `ms`, or later if reading it takes longer. The message replaces the
+ * current toast at the same position. If the app is in the background, the time starts when the user returns to the
+ * app.
  */
 export function toast(
   text: string | undefined | null,

@@ -37,7 +37,7 @@ interface TouchStart extends Position {
   /** When the finger touched the screen, by the clock of the event. */
   timestamp: number;
 }
-/** The last touch that was not ignored. */
+/** The last touch that was not ignored. `undefined` until the first touch. */
 let lastTouch: TouchStart | undefined;
 
 type ShieldReason = 'change' | 'slide';
@@ -50,12 +50,12 @@ interface ActiveShield {
   center?: Position;
 }
 export const activeShields = observable.map<ShieldReason, ActiveShield>([], { deep: false });
-/** When each shield has ended last, by `performance.now()`, and its `center`. */
+/** For each reason: when its last shield has ended, by `performance.now()`, and the `center` of that shield. */
 const endedShields = new Map<ShieldReason, { endedAt: number; center?: Position }>();
 
 /**
- * Ignores taps for `ms`, near `center` or everywhere. The shield always ends by itself, so that it can't lock the app.
- * If it was active already, it never ends earlier than before, and still ignores taps everywhere if it did so before.
+ * Ignores taps for `ms`, near `center` or everywhere. If taps were already ignored for the same reason, this can only
+ * make the time longer and the area larger. The time always ends by itself, so that it can't lock the app.
  */
 export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position): void {
   const previous = activeShields.get(reason);
@@ -82,9 +82,9 @@ export function ignoreSecondTap(ms = doubleTapTime): void {
 }
 
 /**
- * Ignores the next tap if it is near the last one and less than `ms` after it. Unlike `ignoreSecondTap`, this compares
- * the times of the two touches, so that a busy phone doesn't ignore a deliberate second tap. For taps that open or
- * close nothing.
+ * Ignores the next tap if it is near the last one and less than `ms` after it. Use this instead of `ignoreSecondTap`
+ * for taps that open or close nothing: it compares the times of the two touches, so that a busy phone doesn't ignore a
+ * deliberate second tap.
  */
 export function ignoreQuickSecondTap(ms: number): void {
   // `captureTouchIfShielded` ignores touches that began before `endedAt`, even if no shield was active.
@@ -111,7 +111,7 @@ export function captureTouchIfShielded({
     suppressNextClick();
     return true;
   }
-  // The user has now tapped somewhere else, so another tap at the old place is deliberate.
+  // The user has now tapped somewhere else, so another tap at the previous position is deliberate.
   stopIgnoringTaps('change');
   lastTouch = { x, y, timestamp, receivedAt: performance.now() };
   return false;

@@ -19,7 +19,10 @@ export interface SliderProps extends SliderValueProps, SliderStyleProps {
 export function Slider({ step = 1, ...props }: SliderProps) {
   const { value, thumbWidth = thumbSize } = props;
   const valueBeforeTouch = useRef(0);
-  /** The value that the parent has now. A report can change it during a touch. */
+  /**
+   * The value that the parent has stored: the last one from `value` or `onValueChange`. `value` can also change
+   * during a touch, because of a report.
+   */
   const parentValue = useRef(0);
   useLayoutEffect(() => {
     parentValue.current = value ?? parentValue.current;

@@ -28,7 +28,7 @@ export function valueAtPosition(x: number, width: number, scale: SliderScale, th
   return snapToStep(scale.minimumValue + fraction * (scale.maximumValue - scale.minimumValue), scale);
 }
 
-/** Returns the position of a value between the minimum and the maximum, from 0 to 1. */
+/** Returns the position of a value between the minimum (0) and the maximum (1). */
 export function fractionOfRange(value: number, { minimumValue, maximumValue }: SliderScale): number {
   const hasRange = maximumValue > minimumValue;
   if (!hasRange) return 0;

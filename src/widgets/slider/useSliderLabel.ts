@@ -1,4 +1,4 @@
-/** The text that shows the value of a slider while the user moves the slider. */
+/** The text beside a slider, which shows the value under the finger while the user moves the slider. */
 import { useEffect, useRef, useState } from 'react';
 
 import { runAfter } from '../../platform/timers';
@@ -11,7 +11,7 @@ type SlidingHandlers = Pick<
 
 export interface SliderLabelOptions extends SlidingHandlers {
   formatValue: (value: number) => string;
-  /** Removes the text immediately on release. By default it stays for a moment, until the device has reported. */
+  /** Removes the text immediately on release. By default, it stays for a moment, until the device has reported. */
   hideOnRelease?: boolean;
 }
 

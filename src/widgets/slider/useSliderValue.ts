@@ -26,7 +26,7 @@ export interface SliderValueProps extends Partial<SliderScale> {
   testID?: string;
 }
 
-/** The state of a movement, from the touch to the release. */
+/** What the user has done with the slider since the start of a touch or a key press. */
 interface SlideState {
   valueBefore: number;
   currentValue: number;
@@ -43,8 +43,8 @@ const disabledProps = {
 } as const;
 
 /**
- * Pass the returned `touchAreaProps` to the slider's `TouchArea`. The slider converts the positions of the touch into
- * values, and passes these to `moveTo`.
+ * Handles everything that all sliders have in common. Pass the returned `touchAreaProps` to the slider's `TouchArea`.
+ * The slider itself converts the positions of a touch into values, and passes these to `moveTo`.
  */
 export function useSliderValue({
   label,
@@ -60,7 +60,10 @@ export function useSliderValue({
   const [uncontrolledValue, setUncontrolledValue] = useState(defaultValue);
   const value = controlledValue ?? uncontrolledValue;
   const [heldValue, setHeldValue] = useState<number>();
-  /** A ref, because the release can come before the last move is rendered. `undefined` while the slider is idle. */
+  /**
+   * `undefined` while the user doesn't move the slider. This is a ref, because the release can come before the last
+   * move is rendered.
+   */
   const slide = useRef<SlideState>(undefined);
 
   const startSliding = () => {

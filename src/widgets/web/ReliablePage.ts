@@ -12,22 +12,24 @@ import { startTimeout } from '../../platform/timers';
  * starts with this text.
  */
 const probeMarker = '__reliableWebViewAlive__';
-/** The beginning of the message that a page sends if it has already loaded. The rest is the page's address. */
+/** The beginning of the message with which a page answers `loadedScript`. The rest is the address of the page. */
 const loadedMarker = '__reliableWebViewLoaded__';
-/** How long the page may take to answer `probeScript`, in ms. The times below are in ms too. */
+/** How long the page may take to answer `probeScript`, in ms. */
 const probeTimeout = 2500;
-/** After a shorter time in the background, the page isn't checked. */
+/** After a shorter time in the background, the page isn't checked, in ms. */
 const minTimeInBackground = 20_000;
-/** The web view is replaced at most `recreateLimit` times within this time. Then an error is shown. */
+/** The web view is replaced at most `recreateLimit` times within this time, in ms. Then an error is shown. */
 const recreateWindow = 60_000;
 const recreateLimit = 3;
+/** How long the spinner is shown at most, in ms. */
 const loadTimeout = 15_000;
 
 const probeScript = `window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${probeMarker}' + Date.now()); true;`;
 
 /**
- * Android also reports the start of a load when a page changes its address by script, but no end. So the page is asked
- * after each start whether it has loaded. A page that is still loading doesn't answer, because its end will be reported.
+ * Asks a page whether it has loaded. When a page changes its address by script, Android reports the start of a load,
+ * but never its end. So the app sends this script after each start. A page that is still loading doesn't answer,
+ * because the end of its load will be reported.
  */
 const loadedScript = `document.readyState === 'complete' && window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${loadedMarker}' + location.href); true;`;
 
@@ -48,15 +50,18 @@ export class ReliablePage {
   failed = false;
 
   webView: WebPageHandle | null = null;
-  /** The address of the page whose load has started last. */
+  /** The address of the last page that has started to load. */
   startedUrl = '';
   options: PageOptions = {};
   /** By `Date.now()`, because `performance.now()` stops while a phone sleeps. 0 while the app is in the foreground. */
   backgroundedAt = 0;
   /** Whether the operating system has ended the page's process while the app was in the background. */
   needsRecreate = false;
+  /** When the web view was replaced last, up to `recreateLimit` times, by `performance.now()`. */
   recreateTimes: number[] = [];
+  /** Ends the running `probeAlive` with this result. */
   pendingProbe: ((isAlive: boolean) => void) | undefined;
+  /** Stops the timeout of the running `probeAlive`. */
   stopProbe: (() => void) | undefined;
   stopLoadingWatchdog: (() => void) | undefined;
   unmounted = false;
@@ -153,10 +158,12 @@ export class ReliablePage {
     if (url === this.startedUrl) this.stopLoading();
   }
 
+  /** Runs when the process of the page has crashed, or was ended to free memory. iPhones report this differently. */
   handleRenderProcessGone() {
     if (this.appState === 'active') this.recreate();
     else this.needsRecreate = true;
   }
+  /** Does on iPhones what `handleRenderProcessGone` does elsewhere. */
   handleContentProcessDidTerminate() {
     this.handleRenderProcessGone();
   }
@@ -228,7 +235,7 @@ export class ReliablePage {
     this.cancelProbe();
     resolve?.(isAlive);
   }
-  /** Forgets a probe that the page hasn't answered yet. Its promise stays pending. */
+  /** Ignores a later answer to the running `probeAlive`. The promise of that call never settles. */
   private cancelProbe() {
     this.stopProbe?.();
     this.pendingProbe = undefined;

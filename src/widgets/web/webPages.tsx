@@ -9,7 +9,7 @@ import { settings } from '../../shell/settings';
 import type { ReliablePage } from './ReliablePage';
 import { ReliableWebView } from './ReliableWebView';
 
-/** Returns a number for the URL that differs at every visit, so that the browser doesn't show a cached page. */
+/** Returns a number that is new at every visit. In the URL, it keeps the browser from showing a cached page. */
 function usePageToken(): number {
   const [pageToken] = useState(() => Date.now());
   return pageToken;
@@ -34,7 +34,7 @@ export interface ManualPageProps {
   };
 }
 
-/** Removes the query and the slashes at the end of the path. */
+/** Removes the query and the slashes at the end of an address. */
 const stripTrailingSlash = (address: string) => address.split('?')[0]!.replace(/\/+$/, '');
 
 export function ManualPage({ navigation }: ManualPageProps) {

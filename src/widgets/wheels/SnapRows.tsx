@@ -15,8 +15,8 @@ import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
   /**
-   * Scrolls smoothly until this row is at the top. Runs `onTopRowChange` immediately, because the user may tap a button
-   * before the list has stopped scrolling.
+   * Scrolls smoothly until the row with this index is at the top. Runs `onTopRowChange` immediately, because the user
+   * may tap a button before the list has stopped scrolling.
    */
   scrollToRow(topRow: number): void;
 }
