@@ -8,7 +8,7 @@ import type { Inching } from '../kit/entry/Inching';
 import type { PendingEdit } from '../kit/entry/PendingEdit';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
-import { refuseOutdatedUnit } from '../kit/entry/refuseOutdatedUnit';
+import { warnIfUnitChanged } from '../kit/entry/warnIfUnitChanged';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import type { BrokerLink } from '../kit/link/BrokerLink';
@@ -130,7 +130,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   confirmOffset(channel: Channel): void {
     if (this.busy.state.kaiGuanZheZhao) return;
     const { unit } = channel.offset.changes;
-    if (unit !== undefined && refuseOutdatedUnit(this, unit, this.getUnitSign(channel)))
+    if (unit !== undefined && warnIfUnitChanged(this, unit, this.getUnitSign(channel)))
       return channel.offset.clearChanges();
     if (this.isOffsetInvalid(channel)) return;
     const offset = formatNumberForCommand(channel.offset.values.text);

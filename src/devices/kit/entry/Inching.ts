@@ -95,7 +95,7 @@ export class Inching {
   save(link: BrokerLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
-    if (Number.isNaN(seconds) || (seconds === 0 && !isOff)) return this.refuseHoldTime();
+    if (Number.isNaN(seconds) || (seconds === 0 && !isOff)) return this.rejectHoldTime();
     this.close();
     busy.caoZuoZhongEnable();
     link.sendWhenConnected(() => {
@@ -112,7 +112,7 @@ export class Inching {
   }
 
   /** The dialog stays open if it shows the hold time, so that the user can correct it. */
-  protected refuseHoldTime(): void {
+  protected rejectHoldTime(): void {
     if (!this.form.values.jiDianQiZiSuoZhuangTai) this.close();
     const hasDecimals = Object.values(this.holdTime).some(text => parseNumber(text) % 1);
     this.screen.toast(t(hasDecimals ? '必须为整数' : 'SC1000205'));

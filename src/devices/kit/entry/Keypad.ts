@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { KeypadOptions } from '../../../widgets/keypad/WenDuKeyboard';
 import { formatNumberForCommand } from './numberText';
-import { refuseOutdatedUnit } from './refuseOutdatedUnit';
+import { warnIfUnitChanged } from './warnIfUnitChanged';
 
 /** If `value` isn't a number, the keypad opens empty. */
 export interface KeypadRequest extends KeypadOptions {
@@ -49,7 +49,7 @@ export class Keypad {
     if (!request) return;
     const presentRequest = this.createRequest?.();
     // If there are two units, the user has chosen the one of the number.
-    if (presentRequest && !request.units && refuseOutdatedUnit(this.screen, request.unit, presentRequest.unit))
+    if (presentRequest && !request.units && warnIfUnitChanged(this.screen, request.unit, presentRequest.unit))
       return this.show({ ...presentRequest, value: '' });
     const numberText = formatNumberForCommand(typed);
     if (request.validate?.(numberText) === false) return;
@@ -62,7 +62,7 @@ export class Keypad {
   }
 
   /** Discards an entry with more digits than the keypad allows. */
-  refuseTooManyDigits(): void {
+  rejectTooManyDigits(): void {
     this.close();
     this.screen.toast(t('DIANJI输入数值错误'));
   }

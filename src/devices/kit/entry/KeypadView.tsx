@@ -10,7 +10,7 @@ export const KeypadView = observer(({ keypad }: { keypad: Keypad }) => {
     <WenDuKeyboard
       {...request}
       onConfirm={(typed, unit) => keypad.handleConfirm(typed, unit)}
-      onTooManyDigits={() => keypad.refuseTooManyDigits()}
+      onTooManyDigits={() => keypad.rejectTooManyDigits()}
       onClose={() => keypad.close()}
     />
   ) : null;

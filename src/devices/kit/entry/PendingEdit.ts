@@ -8,7 +8,7 @@ import { startStopwatch } from '../../../platform/timers';
 import { clamp } from '../../../shell/clamp';
 import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
-import { refuseOutdatedUnit } from './refuseOutdatedUnit';
+import { warnIfUnitChanged } from './warnIfUnitChanged';
 
 /** The filter's result if it refuses the typed text. The field shows `restoredText` instead, which is not sent. */
 export interface RejectedText {
@@ -140,7 +140,7 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.discard(key);
-    if (!this.isTyped || refuseOutdatedUnit(this.screen, this.typedUnit, this.handlers.getUnit?.(key))) return;
+    if (!this.isTyped || warnIfUnitChanged(this.screen, this.typedUnit, this.handlers.getUnit?.(key))) return;
     const numberText = formatNumberForCommand(text);
     if (numberText === undefined) return this.handlers.onMissingNumber?.();
     // Alert here, because `BrokerLink` only does so during a tap, and the keyboard may also close without one.

@@ -6,7 +6,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { startStopwatch } from '../../../platform/timers';
 import { joinTexts, t } from '../../../shell/i18n';
 import { askToConfirm } from '../../kit/entry/askToConfirm';
-import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
+import { warnIfUnitChanged } from '../../kit/entry/warnIfUnitChanged';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
@@ -250,7 +250,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.editing.finishEditing();
     const typedUnit = this.shownUnit;
     this.shownUnit = this.units.unitSymbol;
-    if (refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
+    if (warnIfUnitChanged(this, typedUnit, this.shownUnit)) return;
     const values = cells.map(({ value }) => value);
     if (this.editing.checkBeforeSaving(cells)) this.queueCommand(key, values);
   }

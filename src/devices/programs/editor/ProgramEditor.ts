@@ -1,7 +1,7 @@
 /** Edits a new or existing program of any kind, and closes when the device has stored it. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
+import { warnIfUnitChanged } from '../../kit/entry/warnIfUnitChanged';
 import { roundDecimal } from '../../kit/readings/decimals';
 import type { NumberFieldSpec, ProgramKind } from '../kinds/ProgramKind';
 import { createProgram, type NumberFieldName, type Program, type TimeFieldName } from '../kinds/program';
@@ -102,7 +102,7 @@ export class ProgramEditor extends Screen<EditorParams> {
     editing.finishEditing();
     const typedUnit = this.shownUnit;
     this.shownUnit = this.units.unitSymbol;
-    if (this.hasValuesInUnit && refuseOutdatedUnit(this, typedUnit, this.shownUnit)) return;
+    if (this.hasValuesInUnit && warnIfUnitChanged(this, typedUnit, this.shownUnit)) return;
     if (curve?.validationError) return this.toast(t(curve.validationError));
     const { origin, executionTime, stopTime } = this.state.program;
     // An interval with equal times never runs. Both are the present time until the user selects another one.

@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
-import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
+import { warnIfUnitChanged } from '../../kit/entry/warnIfUnitChanged';
 import { normalizeDecimal } from '../../kit/readings/decimals';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
@@ -60,7 +60,7 @@ export class CalibrationOffset {
 
   confirm(): void {
     const { unit } = this.form.changes;
-    if (unit !== undefined && refuseOutdatedUnit(this.screen, unit, this.unitSign)) return this.form.clearChanges();
+    if (unit !== undefined && warnIfUnitChanged(this.screen, unit, this.unitSign)) return this.form.clearChanges();
     if (this.isTooLarge) return;
     const offset = formatNumberForCommand(this.form.values.jiaoZhengWenDu);
     if (offset === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));

@@ -6,7 +6,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
-import { refuseOutdatedUnit } from '../../kit/entry/refuseOutdatedUnit';
+import { warnIfUnitChanged } from '../../kit/entry/warnIfUnitChanged';
 import { BrokerLink } from '../../kit/link/BrokerLink';
 import { getStartOfMinute, isDayOver, postponeIfPassed } from '../../kit/schedules/findNextRun';
 import { roundDecimal, truncateDecimal, toRawNumber, normalizeDecimal } from '../../kit/readings/decimals';
@@ -199,7 +199,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    * sends nothing and closes, because the list below has the converted slot.
    */
   private updateWenKong(): void {
-    if (refuseOutdatedUnit(this, this.kind.unit, this.presentUnit)) {
+    if (warnIfUnitChanged(this, this.kind.unit, this.presentUnit)) {
       this.state.waitModalShow = false;
       this.runAfter(2500, () => this.navigation.close());
       return;

@@ -21,7 +21,7 @@ export class ThermostatInching extends Inching {
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;
-    if (isKnown && Number.isNaN(setting.seconds)) return this.refuseHoldTime();
+    if (isKnown && Number.isNaN(setting.seconds)) return this.rejectHoldTime();
     this.close();
     if (!isKnown) return;
     this.waitUntilStored(this.link.busy, setting.mode * setting.seconds);
