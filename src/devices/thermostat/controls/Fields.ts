@@ -57,7 +57,10 @@ export class Fields<Key extends string> {
   private filterText({ value, isWhole, check }: FieldConfig, typed: string): string | RejectedText {
     const text = decimalTextFilter(typed, { decimals: isWhole ? 0 : 1, negative: true });
     if (check?.when !== 'typing') return text;
-    if (!text) this.showEmptyToast();
+    if (!text) {
+      this.showEmptyToast();
+      return text;
+    }
     if (!isOutOfRange(parseNumber(text), check.range)) return text;
     this.showRangeToast(check.range);
     return { restoredText: Number.isFinite(value) ? String(value) : '' };
@@ -87,13 +90,14 @@ export function createValueFieldConfig(
   when?: RangeCheckTime,
 ): FieldConfig {
   const { method, title, range, unit, decimalPlaces } = values.getValueConfig(name);
-  const wholeDegrees = when === 'typing' && link.state.flags.isGaoWen;
+  // Models for high temperatures take only whole degrees in the fields that are checked while the user types.
+  const takesWholeDegrees = when === 'typing' && link.state.flags.isGaoWen;
   return {
     title: labelText(title),
     unit,
     value: link.state.status?.[name],
     decimals: decimalPlaces,
-    isWhole: decimalPlaces === 0 || wholeDegrees,
+    isWhole: decimalPlaces === 0 || takesWholeDegrees,
     check: when && { when, range },
     send: numberText => link.wenDuSheBeiSet(method, numberText),
   };

@@ -6,25 +6,25 @@ import { isHighAlarmReached, type ThermostatStatus } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 /**
- * The key is the `method` of the command that changes the switch. The first text is the status field that shows whether
- * the switch is on. The other two are the values that turn it on and off.
+ * By the `method` of the command that changes the switch: the field of the status that shows whether the switch is on,
+ * and the values that turn it on and off.
  */
 const switchCommands = {
-  sw_otp: ['highAlarmOn', '1', '0'],
-  sw_ltp: ['lowAlarmOn', '1', '0'],
-  sw_dly: ['delayOn', '1', '0'],
-  beep: ['buzzerOn', '1', '0'],
-  stop: ['emergencyStopOn', '1', '0'],
-  mode: ['isHeatingMode', 'H', 'C'],
-  relay: ['relayOn', 'open', 'close'],
-  hot_relay: ['heatOn', 'open', 'close'],
-  cold_relay: ['coolOn', 'open', 'close'],
-  led: ['ledOn', '0', '1'],
-} satisfies Record<string, [statusField: keyof ThermostatStatus, on: string, off: string]>;
+  sw_otp: { statusField: 'highAlarmOn', on: '1', off: '0' },
+  sw_ltp: { statusField: 'lowAlarmOn', on: '1', off: '0' },
+  sw_dly: { statusField: 'delayOn', on: '1', off: '0' },
+  beep: { statusField: 'buzzerOn', on: '1', off: '0' },
+  stop: { statusField: 'emergencyStopOn', on: '1', off: '0' },
+  mode: { statusField: 'isHeatingMode', on: 'H', off: 'C' },
+  relay: { statusField: 'relayOn', on: 'open', off: 'close' },
+  hot_relay: { statusField: 'heatOn', on: 'open', off: 'close' },
+  cold_relay: { statusField: 'coolOn', on: 'open', off: 'close' },
+  led: { statusField: 'ledOn', on: '0', off: '1' },
+} satisfies Record<string, { statusField: keyof ThermostatStatus; on: string; off: string }>;
 export type SwitchName = keyof typeof switchCommands;
 
 type RelayName = 'relay' | 'hot_relay' | 'cold_relay';
-/** `direction` only matters for thermostats with a single relay. */
+/** Whether the reading rises while a relay is on. A single relay heats, except if the direction is "C" for cooling. */
 const raisesReading = (relay: RelayName, direction: string | undefined) =>
   relay === 'hot_relay' || (relay === 'relay' && direction !== 'C');
 
@@ -47,25 +47,25 @@ export class Switches {
 
   /** `undefined` until the first report. */
   isOn(name: SwitchName): boolean | undefined {
-    return this.link.state.status?.[switchCommands[name][0]];
+    return this.link.state.status?.[switchCommands[name].statusField];
   }
 
-  private sendSwitchCommand(name: SwitchName, on: boolean): void {
-    const [, onValue, offValue] = switchCommands[name];
-    this.link.wenDuSheBeiSet(name, on ? onValue : offValue);
+  private sendSwitchCommand(name: SwitchName, isOn: boolean): void {
+    const { on, off } = switchCommands[name];
+    this.link.wenDuSheBeiSet(name, isOn ? on : off);
   }
 
-  setSwitch(name: SwitchName, on: boolean): void {
+  setSwitch(name: SwitchName, isOn: boolean): void {
     const { status } = this.link.state;
     if (!status) return;
-    const [statusField] = switchCommands[name];
-    setOptimistically(this.screen, status, statusField, on, () => this.sendSwitchCommand(name, on));
+    const { statusField } = switchCommands[name];
+    setOptimistically(this.screen, status, statusField, isOn, () => this.sendSwitchCommand(name, isOn));
   }
 
   toggleSwitch(name: SwitchName): void {
     const { status } = this.link.state;
     if (!status) return;
-    const [statusField] = switchCommands[name];
+    const { statusField } = switchCommands[name];
     toggleOptimistically(this.screen, status, statusField, newValue => this.sendSwitchCommand(name, newValue === 1));
   }
 
@@ -74,15 +74,13 @@ export class Switches {
     this.link.wenDuSheBeiSet('oprate', mode);
   }
 
-  /**
-   * During an emergency stop, this only shows a toast. During a high alarm, it does so only if the user wants to turn on
-   * a relay that raises the reading.
-   */
+  /** Toggles a relay. Only shows a toast if an emergency stop or the high alarm doesn't allow that. */
   toggleRelay(relay: RelayName = 'relay'): void {
     const { status } = this.link.state;
-    const isRefusedByAlarm =
-      status && isHighAlarmReached(status) && !this.isOn(relay) && raisesReading(relay, status.direction);
-    if (isRefusedByAlarm || status?.emergencyStopOn) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    if (!status) return;
+    const wouldRaiseReading = !this.isOn(relay) && raisesReading(relay, status.direction);
+    const isBlocked = status.emergencyStopOn || (isHighAlarmReached(status) && wouldRaiseReading);
+    if (isBlocked) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else this.toggleSwitch(relay);
   }
 

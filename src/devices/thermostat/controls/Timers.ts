@@ -20,6 +20,9 @@ export interface TimerOptions {
   passesChannelUnchanged?: boolean;
 }
 
+/** The back end's numbers (`fenLu`) for the two parts of a thermostat that have timers, delays and a loop. */
+const channels = { relay: 1, emergencyStop: 3 };
+
 export class Timers {
   readonly relaySchedules: Schedules;
   readonly emergencyStopSchedules: Schedules;
@@ -32,8 +35,8 @@ export class Timers {
   ) {
     const { businessId, macAddress } = device;
     // Leave out the product class, because only the commands for the emergency stop depend on it.
-    this.relaySchedules = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, options);
-    this.emergencyStopSchedules = new Schedules(screen, device, { fenLu: 3 });
+    this.relaySchedules = new Schedules(screen, { businessId, macAddress }, { fenLu: channels.relay }, options);
+    this.emergencyStopSchedules = new Schedules(screen, device, { fenLu: channels.emergencyStop });
   }
 
   get scheduleTitle(): string {
@@ -41,11 +44,11 @@ export class Timers {
   }
 
   load(): void {
-    for (const channel of [this.relaySchedules, this.emergencyStopSchedules]) {
-      void channel.getAllXunHuan();
-      void channel.getAllDingShi();
-      void channel.getAllYanShi();
-      channel.reloadOnChanges();
+    for (const schedules of [this.relaySchedules, this.emergencyStopSchedules]) {
+      void schedules.getAllXunHuan();
+      void schedules.getAllDingShi();
+      void schedules.getAllYanShi();
+      schedules.reloadOnChanges();
     }
   }
 

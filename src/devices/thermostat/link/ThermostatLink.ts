@@ -231,14 +231,12 @@ export class ThermostatLink {
     this.state.zaiXian = Boolean(isOnLine);
     if (isOnLine) return;
     this.hasReportedStatus = false;
+    // The screen now says that the device is offline, instead of waiting for its status.
     this.loading.finish();
   }
 
-  /**
-   * Updates the state from a report. With `isExported`, also adds the reading to the data export. Returns the status,
-   * or `undefined` if the report contains none.
-   */
-  private applyStatus({ ERR, param }: Report, isExported = true): ThermostatStatus | undefined {
+  /** Updates the state from a report. Returns the status, or `undefined` if the report contains none. */
+  private applyStatus({ ERR, param }: Report): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !equalsCode(ERR, 0);
     this.state.isStatusOutdated = isNonZero(ERR);
     if (!Array.isArray(param)) return undefined;
@@ -246,8 +244,11 @@ export class ThermostatLink {
     const status = parseStatus(param);
     this.state.status ??= observableState(status);
     applyReport(this.state.status, status);
-    if (isExported) this.daoChuData.push(createTimestampedReading(status.panel.reading));
     return status;
+  }
+
+  private addToExport(status: ThermostatStatus) {
+    this.daoChuData.push(createTimestampedReading(status.panel.reading));
   }
 
   private applyBrokerReport(report: Report) {
@@ -257,6 +258,7 @@ export class ThermostatLink {
       return this.busy.hide();
     }
     const status = this.applyStatus(report);
+    if (status) this.addToExport(status);
     this.busy.hide();
     this.loading.finish();
     if (!this.link.lan.udpIsConnect) state.dangQianWenDu = undefined;
@@ -269,8 +271,9 @@ export class ThermostatLink {
 
   private applyLanReport(report: Report) {
     if (isProgramReport(report)) return;
-    const status = this.applyStatus(report, !this.dialect.exportsBrokerReportsOnly);
+    const status = this.applyStatus(report);
     if (!status) return;
+    if (!this.dialect.exportsBrokerReportsOnly) this.addToExport(status);
     this.state.dangQianWenDu = status.reading;
     this.cancelLanTimeout?.();
     this.cancelLanTimeout = this.screen.startTimeout(onlineTimeout, () => (this.state.dangQianWenDu = undefined));
@@ -281,6 +284,7 @@ export class ThermostatLink {
     const { modelPosition, firmwarePosition, mayLackModel } = this.dialect;
     const model = this.wenDuParam[modelPosition];
     const firmware = this.wenDuParam[firmwarePosition];
+    // Without a model code, this position has the state of the low alarm, 0 or 1.
     const reportsModel = !mayLackModel || parseNumber(model) > 1;
     const codeOrNull = (code: unknown) => (reportsModel && !equalsCode(code, 0) ? code : null);
     return {

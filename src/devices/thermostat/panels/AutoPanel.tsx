@@ -26,13 +26,15 @@ export const RelayStateIndicator = observer(({ link }: { link: ThermostatLink })
   const { relay = NaN, direction } = link.state.status ?? {};
   const { relayLabels } = link.rules;
   if (!relayLabels) return <WorkStateIndicator workState={huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay, direction)} />;
-  const text = relayLabels[relay];
-  return text ? (
+  const label = relayLabels[relay];
+  if (!label) return null;
+  const isEnergized = relay === 1;
+  return (
     <WorkStateLabel
-      workState={relay ? { icon: 'pump', activity: 'cool' } : { icon: 'standby' }}
-      text={labelText(text)}
+      workState={isEnergized ? { icon: 'pump', activity: 'cool' } : { icon: 'standby' }}
+      text={labelText(label)}
     />
-  ) : null;
+  );
 });
 
 interface CurrentStateRowProps {

@@ -45,10 +45,16 @@ const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (stat
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
+/** The positions in the list that is the last part of a settings report. */
+const busPositions = { firmware: 1, address: 2, rate: 3 };
+
 /** Parses the settings of the Modbus port. `undefined` if the device has none. */
 function parseModbusSettings(bus: unknown) {
   if (!Array.isArray(bus) || !bus.length) return undefined;
-  return { address: parseShortText(bus[2]) ?? '', rate: parseShortText(bus[3]) ?? '--' };
+  return {
+    address: parseShortText(bus[busPositions.address]) ?? '',
+    rate: parseShortText(bus[busPositions.rate]) ?? '--',
+  };
 }
 
 /** The unit in the status that the previous screen has received. `NaN` if there is none. */
@@ -113,10 +119,11 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     if (method === 'tm_return')
       Object.assign(this.state, { beep: parseSwitch(param[positions.beep]), lock: parseSwitch(param[positions.lock]) });
     if (method !== 'setting') return;
+    const [city, , , , bus] = param;
     Object.assign(this.state, parseSettings(param), {
-      cityName: getLocalizedCityName(param[0]) ?? this.state.cityName,
+      cityName: getLocalizedCityName(city) ?? this.state.cityName,
     });
-    this.info.applyFirmwareCode(itemAt(param[4], 1));
+    this.info.applyFirmwareCode(itemAt(bus, busPositions.firmware));
   }
 
   /** The value is a number, because this series needs all values without quotes. */

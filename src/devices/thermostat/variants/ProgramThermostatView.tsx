@@ -29,7 +29,9 @@ import { ProgramThermostat } from './ProgramThermostat';
 
 type Props = { screen: ProgramThermostat; status: ThermostatStatus };
 
-/** The key is the code that the thermostat reports for its sensor. */
+/** The codes for the state of the sensor: good, faulty, too hot and too cold. For other codes, no reading is shown. */
+const knownSensorCodes = [0, 1, 2, 3];
+/** The key is one of `knownSensorCodes`. */
 const sensorBadges: Record<number, string> = { 2: keepChinese('温度过高'), 3: keepChinese('温度过低') };
 /** The key is the number of the current segment. */
 const progressTitles: Record<number, string> = { 0: keepChinese('未开始'), ...segmentTitles };
@@ -43,7 +45,7 @@ const StatusCard = observer(({ screen: { link, switches, values, fields, calibra
         {link.rules.hasDirection ? <DirectionSelector link={link} switches={switches} /> : null}
       </CardHeader>
       <CurrentStateRow link={link} workState={<RelayStateIndicator link={link} />}>
-        {[0, 1, 2, 3].includes(status.sensor) ? (
+        {knownSensorCodes.includes(status.sensor) ? (
           <CurrentReading
             link={link}
             calibration={calibration}
@@ -59,12 +61,12 @@ const StatusCard = observer(({ screen: { link, switches, values, fields, calibra
 });
 
 const ProgressCard = observer(({ screen, status: { programProgress } }: Props) => {
-  const { hours, minutes } = convertMinutesToHoursAndMinutes(programProgress.minutesLeft);
+  const { segment, minutesLeft } = programProgress;
+  const { hours, minutes } = convertMinutesToHoursAndMinutes(minutesLeft);
+  const title = Number.isNaN(segment) ? '--' : (progressTitles[segment] ?? '');
   return (
     <Card>
-      <CardHeader
-        title={Number.isNaN(programProgress.segment) ? '--' : (progressTitles[programProgress.segment] ?? '')}
-      >
+      <CardHeader title={title}>
         <Text style={styles.timeLeft} testID="time-left">
           {keepChinese(`剩余时间 ${hours} 时 ${minutes} 分钟`)}
         </Text>

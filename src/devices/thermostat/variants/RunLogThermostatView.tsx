@@ -39,6 +39,7 @@ const InfoPanel = observer(({ link }: { link: ThermostatLink }) => {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   // Models whose unit can't be changed measure in °C.
   const unit = unitSymbol(status?.unit, { fallback: '℃' });
+  const sensorText = isStatusOutdated ? undefined : sensorTexts[status?.sensor ?? NaN];
   return (
     <>
       <Card style={styles.facts}>
@@ -54,11 +55,7 @@ const InfoPanel = observer(({ link }: { link: ThermostatLink }) => {
           )}
         </View>
         <ReadOnlyValue style={styles.fact} name={keepChinese('设定值:')} value={formatSetPoint(setPoint, unit)} />
-        <ReadOnlyValue
-          style={styles.fact}
-          name={keepChinese('状态:')}
-          value={(!isStatusOutdated && sensorTexts[status?.sensor ?? NaN]) || '--'}
-        />
+        <ReadOnlyValue style={styles.fact} name={keepChinese('状态:')} value={sensorText ?? '--'} />
         <ReadOnlyValue style={styles.fact} name={keepChinese('波动值:')} value={fluctuation + unit} />
         <ReadOnlyValue style={styles.fact} name={keepChinese('时间段:')} value={keepChinese(`${period}分钟`)} />
       </Card>

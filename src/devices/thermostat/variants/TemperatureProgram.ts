@@ -25,11 +25,17 @@ const segmentParts = {
 type Part = keyof typeof segmentParts;
 export type SegmentField = `${Part}${Segment}`;
 
-const parseSegment = (row: unknown) => ({
-  hours: parseNumber(itemAt(row, 1)),
-  minutes: parseNumber(itemAt(row, 2)),
-  step: parseNumber(itemAt(row, 3)) / 10,
+/** A segment as the thermostat reports it. `isOn` is 0 or 1, and `step` is in tenths of a degree. */
+type ReportedSegment = [isOn: unknown, hours: unknown, minutes: unknown, step: unknown];
+
+const parseSegment = ([, hours, minutes, step]: ReportedSegment) => ({
+  hours: parseNumber(hours),
+  minutes: parseNumber(minutes),
+  step: parseNumber(step) / 10,
 });
+
+const isProgram = (param: unknown): param is ReportedSegment[] =>
+  Array.isArray(param) && param.length === segments.length && param.every(Array.isArray);
 
 export class TemperatureProgram {
   readonly state = observableState({
@@ -50,9 +56,9 @@ export class TemperatureProgram {
   constructor(private readonly link: ThermostatLink) {}
 
   applyReport(param: unknown): void {
-    if (!Array.isArray(param) || param.length !== segments.length || !param.every(Array.isArray)) return;
+    if (!isProgram(param)) return;
     this.state.sanDuanWenDuShuJu = param.map(parseSegment);
-    const [first, second, third] = param.map(row => equalsCode(itemAt(row, 0), 1));
+    const [first, second, third] = param.map(([isOn]) => equalsCode(isOn, 1));
     applyReport(this.enabledSegments, { 1: first, 2: second, 3: third });
   }
 
@@ -64,6 +70,7 @@ export class TemperatureProgram {
   }
 
   getFieldConfig(key: SegmentField): FieldConfig {
+    // A key consists of both, for example "minutes1".
     const part = key.slice(0, -1) as Part;
     const segment = Number(key.at(-1)) as Segment;
     const { method, title, unit } = segmentParts[part];
