@@ -26,7 +26,7 @@ export class Calibration {
   get unit(): string {
     return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, { fahrenheit: '°F' });
   }
-  /** Larger offsets are not sent, whether positive or negative. */
+  /** The largest offset that can be sent, whether positive or negative. */
   get maxOffset(): number {
     return this.link.rules.maxOffset[this.unitLetter];
   }

@@ -95,8 +95,9 @@ export class ThermostatLink {
     /** The present temperature, as reported over the LAN. `undefined` while the device sends no datagrams. */
     dangQianWenDu: undefined as number | undefined,
     /**
-     * "Communication error": whether the Wi-Fi module can't reach the controller on its bus. Also `true` after a report
-     * that doesn't say so, and `false` as soon as the user has changed the bus address.
+     * Whether to show a communication error. `true` unless the last report says that the Wi-Fi module reaches the
+     * controller on its bus. A change of the bus address resets it to `false`, because the old address may have been the
+     * reason.
      */
     tongXunYiChang: false,
     /** Whether the last report says that the Wi-Fi module can't reach the controller. Its values are then outdated. */
@@ -161,7 +162,7 @@ export class ThermostatLink {
   get hasBusSettings(): boolean {
     return findDeviceClass(this.device) === 'thermostatV2ClassId';
   }
-  /** The text that replaces the reading while the present one is unknown. */
+  /** The text that is shown instead of the reading if the reading is outdated or the sensor is faulty. */
   get readingFault(): TextKey | undefined {
     const { isStatusOutdated } = this.state;
     // This text asks the user to check the bus settings.
@@ -221,7 +222,7 @@ export class ThermostatLink {
     this.busy.showThenSend(this.link, () => this.publishCommand(method, param));
   }
 
-  /** Sends a command to the Wi-Fi module instead of the controller. Shows no overlay. */
+  /** Sends a command to the Wi-Fi module instead of the thermostat behind it. Shows no overlay. */
   sendToModule(text: string): void {
     this.link.sendWhenConnected(() => this.link.publish(`ServerProducerToClient${this.mac}`, text));
   }

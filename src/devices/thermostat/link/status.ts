@@ -40,6 +40,7 @@ export function parseStatus(param: readonly unknown[]) {
     buzzerOn: isOnAt(positions.buzzerOn),
     /** The state of the sensor: 0 is good, 1 is faulty. The meaning of other codes depends on the family. */
     sensor: numberAt(positions.fault),
+    /** Only 0 means "not stopped". A missing value counts as an emergency stop. */
     emergencyStopOn: numberAt(positions.emergencyStop) !== 0,
     delayOn: isOnAt(positions.delayOn),
     baudRate: parseShortText(param[positions.baudRate]),
@@ -61,8 +62,8 @@ export function parseStatus(param: readonly unknown[]) {
     preAlarm: numberAt(positions.preAlarm),
     programProgress: { segment: numberAt(positions.segment), minutesLeft: numberAt(positions.minutesLeft) },
     /**
-     * Only for thermostats that log their on, off and alarm periods. They use some positions for other values than the
-     * other thermostats. Only `reading` is the same for all thermostats.
+     * Only for thermostats that log when they were on, off or in alarm. At these positions, other thermostats report
+     * other values, except for `reading`.
      */
     panel: {
       reading: parseShortText(param[positions.reading]),

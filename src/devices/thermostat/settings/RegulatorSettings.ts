@@ -36,11 +36,11 @@ const units = [
   { label: '℉', value: 1 },
 ];
 const positions = statusPositions.regulator;
-/** Hygrostats report this instead of a temperature unit. */
+/** The unit code of hygrostats, which measure humidity in percent. */
 const hygrostatUnit = 2;
-/** The units in a status. The settings have their positions in this list. */
+/** The units as the status contains them. The settings contain a unit's index in this list instead. */
 const statusUnits = ['C', 'F', '%'];
-/** The unit of the cloud records. `undefined` until the device reports it. */
+/** Returns the unit for the screen with the cloud records. `undefined` until the device reports it. */
 const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (statusUnits[unit] ?? '%'));
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
@@ -57,7 +57,7 @@ function parseModbusSettings(bus: unknown) {
   };
 }
 
-/** The unit in the status that the previous screen has received. `NaN` if there is none. */
+/** Returns the code of the unit in a status. `NaN` if the status contains no unit. */
 function parseStatusUnit(status: unknown): number {
   const unit = statusUnits.indexOf(parseShortText(itemAt(status, positions.unit)) ?? '');
   return unit < 0 ? NaN : unit;

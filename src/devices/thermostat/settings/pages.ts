@@ -43,7 +43,7 @@ export interface SettingsPageOptions {
   /** The unit for the screen with the cloud records. By default, it is the device's unit. */
   recordsUnit?: 'C';
   deletable: boolean;
-  /** Emitted when the page closes, so that the screens below it reload their data. */
+  /** Emitted when the page closes, so that the device's screen reloads its data. */
   closeEvent?: 'refWenDuParam' | 'refDianYuanParam';
 }
 

@@ -39,7 +39,7 @@ export interface Period {
   minutes: number;
 }
 
-/** `undefined` if the state is unknown. */
+/** Parses a log record. Returns `undefined` if it has an unknown state. */
 function parsePeriod({ __time__, bt, rl }: LogRecord): Period | undefined {
   const state = runStates[parseNumber(bt)];
   if (!state) return undefined;
@@ -88,16 +88,13 @@ export class RunLogThermostat extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  /** Shows the first error. The chart and the periods are loaded again on each return, which would repeat the alert. */
+  /** Shows only the first error. The chart and the periods load again on each return to the screen, which would repeat the alert. */
   private showError(error: string) {
     if (!this.hasShownError) alert('', error);
     this.hasShownError = true;
   }
 
-  /**
-   * Loads the periods from the topic "YLT" of the cloud log. Not needed after the screen has closed, because the
-   * periods aren't stored on the phone.
-   */
+  /** Loads the periods from the topic "YLT" of the cloud log. Unlike the chart, they aren't stored on the phone. */
   private async getYLTLog() {
     const periods: Period[] = [];
     const isComplete = await this.history.readLogPages('YLT', this.history.startTime, records => {
