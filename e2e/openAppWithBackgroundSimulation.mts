@@ -83,10 +83,13 @@ declare global {
   }
 }
 
-/** Runs in the page before the app's own code. Timers that are due at the same time run in the order of their creation. */
+/** Runs before the app's own code: of several timers that are due at the same time, the oldest one runs first. */
 const startFirstTimer = () => void setInterval(() => window.beforeTimers?.(), 1000);
 
-/** With `beforeTimers`, the state changes only when the clock goes on, just before the timers that are due by then. */
+/**
+ * Shows or hides the app. With `beforeTimers`, this happens only when the page's clock goes on, just before the timers that
+ * are due by then.
+ */
 const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' | 'beforeTimers' = 'now') =>
   page.evaluate(
     ([newState, time]) => {

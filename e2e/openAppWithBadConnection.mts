@@ -15,7 +15,7 @@ interface ProxiedConnection {
 
 /** Like `openAppWithInput`, but a test can make the connection to the broker slow, break it or stall it. */
 export async function openAppWithBadConnection(options: AppOptions = {}) {
-  /** A test can change this. `messageDelay` is the delay of each message in ms, in both directions. */
+  /** `messageDelay` is the delay of each message in ms, in both directions. Tests may change it. */
   const connection = { messageDelay: 0 };
   const proxiedConnections = new Set<ProxiedConnection>();
   let reconnectDelay = 0;

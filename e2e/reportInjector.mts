@@ -95,7 +95,7 @@ const replaceAllValues = (value: unknown, replacement: unknown, key?: string): u
   );
 };
 
-/** Converting the last of these values to a string throws an error. */
+/** Values that the app may not expect in a report. Converting the last one to a string throws an error. */
 const wrongValues: unknown[] = [
   undefined,
   null,

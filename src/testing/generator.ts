@@ -85,7 +85,7 @@ export function setUpGeneratorTests() {
     };
   }
 
-  /** Returns the toast at the top, if there is one, and the commands since the last call as "METHOD param". */
+  /** Returns the toast, if there is one, and the commands since the last call as "METHOD param". */
   function takeOutcome(): string {
     const refusal = toasts.top?.text ?? takeToast();
     toasts.top = undefined;

@@ -15,7 +15,7 @@ export function setVisibility(visibilityState: DocumentVisibilityState): void {
   document.dispatchEvent(new Event('visibilitychange'));
 }
 
-/** The clock behind Vitest's fake timers. `jump` runs each due timer once, at the end of the time. */
+/** The clock behind Vitest's fake timers. `jump` moves it ahead, and then runs each due timer once. */
 interface FakeClock {
   jump(ms: number): void;
   setImmediate(callback: () => void): void;

@@ -59,7 +59,7 @@ export const commandText = (method: string, param?: unknown[]) =>
   `APPWT 1 {"method":"${method}"${paramField(param)},"time":T}`;
 export const queryText = (method: string, param?: unknown[]) =>
   `APPWT 0 {"method":"${method}"${paramField(param)},"MAC":"${mac}","time":T}`;
-/** The same query with QoS 1. Screens use this if it is part of a command. */
+/** Changes the text of a query to QoS 1, which screens use if the query is part of a command. */
 export const queryAsCommand = (text: string) => text.replace('APPWT 0', 'APPWT 1');
 const findCommand = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
@@ -109,7 +109,7 @@ export function formText(editor: ProgramEditor): string {
   return fieldTexts.join('|');
 }
 
-/** Taps Save and lets the device report its programs: these rows, or else the edited program unchanged. */
+/** Taps Save, then reports `rows` as the device's programs. Without `rows`, it reports the edited program unchanged. */
 export function saveProgram(editor: ProgramEditor, ...rows: unknown[]) {
   editor.save();
   sendReport([[editor.kind.type], ...(rows.length ? rows : [editor.params.item!.origin])]);
