@@ -83,7 +83,7 @@ const splashDelayAfterLogin = 300;
 const versionRetryDelay = 500;
 /** How long the back end may take to respond before the user can retry, in ms. */
 const answerTimeout = 10_000;
-const maxVersionFailures = 4;
+const maxVersionRetries = 5;
 
 /** Chinese if the phone's first language is any kind of Chinese, otherwise English. */
 export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
@@ -197,14 +197,16 @@ export class AppStart {
    * continues the start, unless the user has retried: then the promise never settles, because the start has begun
    * again.
    */
-  private requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
-    const { retryCount } = this;
+  private async requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
+    const retryCountAtStart = this.retryCount;
     const stopTimeout = startTimeout(answerTimeout, () => this.updateState({ requestFail: true }));
-    return request<T>(endpoint, values).finally(() => {
+    try {
+      return await request<T>(endpoint, values);
+    } finally {
       stopTimeout();
-      const hasUserRetried = this.retryCount !== retryCount;
-      return hasUserRetried ? waitForever() : undefined;
-    });
+      const hasUserRetried = this.retryCount !== retryCountAtStart;
+      if (hasUserRetried) await waitForever();
+    }
   }
 
   /** Sends the language to the back end, then continues the start. */
@@ -227,7 +229,7 @@ export class AppStart {
       });
       this.offerUpdateIfNewer(answer);
     } catch {
-      if (this.versionTimes > maxVersionFailures) return this.updateState({ requestFail: true });
+      if (this.versionTimes >= maxVersionRetries) return this.updateState({ requestFail: true });
       this.versionTimes++;
       await pause(versionRetryDelay);
       return this.getFuWuQiVersionAndroid(lang);

@@ -9,9 +9,13 @@ export const observeTextEdits = (): void => void textsAtom.reportObserved();
 
 /** `texts.ts` calls this when it is loaded, and after each edit of that file. */
 export function enableHotReload(texts: object, module: object | undefined): void {
-  (module as { hot?: { accept(): void } } | undefined)?.hot?.accept();
-  if (shownTexts) {
-    Object.assign(shownTexts, texts);
-    textsAtom.reportChanged();
-  } else shownTexts = texts;
+  const { hot } = (module ?? {}) as { hot?: { accept(): void } };
+  // Tells the bundler that an edit of `texts.ts` needs no restart of the app.
+  hot?.accept();
+  if (!shownTexts) {
+    shownTexts = texts;
+    return;
+  }
+  Object.assign(shownTexts, texts);
+  textsAtom.reportChanged();
 }

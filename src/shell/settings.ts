@@ -43,14 +43,17 @@ const env = {
 };
 
 // A variable that is set to an empty text counts as not set.
-for (const name of Object.keys(env) as (keyof typeof env)[]) if (!env[name]) env[name] = undefined;
+for (const name of Object.keys(env) as (keyof typeof env)[]) {
+  if (!env[name]) env[name] = undefined;
+}
 // The app appends paths to this address.
 env.backEnd = env.backEnd?.replace(/\/+$/, '');
 
 /** "null" for a page that doesn't come from a server. */
 const pageOrigin = (globalThis as { location?: { origin?: string } }).location?.origin;
+const isPageFromServer = pageOrigin && pageOrigin !== 'null';
 /** The address of the sandbox. In a browser, the sandbox also served the app. */
-const serverOrigin = env.sandbox ?? (pageOrigin && pageOrigin !== 'null' ? pageOrigin : 'http://127.0.0.1:8080');
+const serverOrigin = env.sandbox ?? (isPageFromServer ? pageOrigin : 'http://127.0.0.1:8080');
 
 const meterProductCodes = [
   0x3b01, 0x3b02, 0x3b03, 0x3b05, 0x3b06, 0x5901, 0x5902, 0x5903, 0x5904, 0x5905, 0x5912, 0x6001, 0x6002,

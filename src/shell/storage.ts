@@ -31,12 +31,14 @@ class StorageError extends Error {
 const pendingWrites = new Map<string, Promise<void>>();
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
-  const result = previousWrite.then(write, write);
-  const removeFromQueue = () => {
-    if (pendingWrites.get(key) === queued) pendingWrites.delete(key);
-  };
-  const queued = result.catch((error: unknown) => console.error(`storage ${key}`, error)).then(removeFromQueue);
-  pendingWrites.set(key, queued);
+  const result = previousWrite.then(write);
+  const settledWrite = result
+    .catch((error: unknown) => console.error(`storage ${key}`, error))
+    .then(() => {
+      const isLastWrite = pendingWrites.get(key) === settledWrite;
+      if (isLastWrite) pendingWrites.delete(key);
+    });
+  pendingWrites.set(key, settledWrite);
   return result;
 }
 

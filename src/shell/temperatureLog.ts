@@ -167,24 +167,23 @@ export function createTemperatureLog(open: OpenDatabase) {
       }
     },
 
-    deleteOldRecords: (device: string, before: number): Promise<void> =>
-      runWithSchema(db =>
-        db.run('DELETE FROM temperature_log WHERE device_business_id = ? AND time_stemp < ?', [device, before]),
-      ).then(
-        () => undefined,
-        (error: unknown) => logError('deleteOldRecords error', error),
-      ),
+    async deleteOldRecords(device: string, before: number): Promise<void> {
+      try {
+        const statement = 'DELETE FROM temperature_log WHERE device_business_id = ? AND time_stemp < ?';
+        await runWithSchema(db => db.run(statement, [device, before]));
+      } catch (error) {
+        logError('deleteOldRecords error', error);
+      }
+    },
 
-    saveSelectedDateRange: (device: string, range: string): Promise<void> =>
-      runWithSchema(db =>
-        db.run('INSERT OR REPLACE INTO device_prefs (device_business_id, selected_date_range) VALUES (?, ?)', [
-          device,
-          range,
-        ]),
-      ).then(
-        () => undefined,
-        (error: unknown) => logError('saveSelectedDateRange error', error),
-      ),
+    async saveSelectedDateRange(device: string, range: string): Promise<void> {
+      try {
+        const statement = 'INSERT OR REPLACE INTO device_prefs (device_business_id, selected_date_range) VALUES (?, ?)';
+        await runWithSchema(db => db.run(statement, [device, range]));
+      } catch (error) {
+        logError('saveSelectedDateRange error', error);
+      }
+    },
 
     async getSelectedDateRange(device: string): Promise<string | undefined> {
       try {

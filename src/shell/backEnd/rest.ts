@@ -68,8 +68,9 @@ export const escapeJson = (text: string): string => JSON.stringify(text).slice(1
 
 function formatValue(value: Value): string {
   if (value === undefined) return '""';
-  if (typeof value === 'string') return `"${escapeJson(value)}"`;
-  return typeof value === 'bigint' ? String(value) : JSON.stringify(value);
+  // `JSON.stringify` doesn't accept a `bigint`.
+  if (typeof value === 'bigint') return String(value);
+  return JSON.stringify(value);
 }
 
 /** Formats parameters as the back end expects them: like JSON, but without quotes around the keys. */
