@@ -32,12 +32,11 @@ const pendingWrites = new Map<string, Promise<void>>();
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
   const result = previousWrite.then(write);
-  const settledWrite = result
-    .catch((error: unknown) => console.error(`storage ${key}`, error))
-    .then(() => {
-      const isLastWrite = pendingWrites.get(key) === settledWrite;
-      if (isLastWrite) pendingWrites.delete(key);
-    });
+  const removeFromQueue = () => {
+    const isLastWrite = pendingWrites.get(key) === settledWrite;
+    if (isLastWrite) pendingWrites.delete(key);
+  };
+  const settledWrite = result.catch((error: unknown) => console.error(`storage ${key}`, error)).then(removeFromQueue);
   pendingWrites.set(key, settledWrite);
   return result;
 }
@@ -147,14 +146,14 @@ export const tempLogStorage = new StorageArea(false);
 /** Temperature data (wen du): cached charts of thermostats. */
 export const wenDuData01Storage = new StorageArea();
 
-/**
- * Loads an entry, and removes it if it has expired. `value` is `undefined` if the entry has expired, is missing or can't be
- * read.
- */
-export async function loadValue<T = unknown>(
-  area: StorageArea,
-  key: string,
-): Promise<{ value?: T; isExpired?: boolean }> {
+interface LoadedValue<T> {
+  /** `undefined` if the entry has expired, is missing or can't be read. */
+  value?: T;
+  isExpired?: boolean;
+}
+
+/** Loads an entry, and removes it if it has expired. */
+export async function loadValue<T = unknown>(area: StorageArea, key: string): Promise<LoadedValue<T>> {
   try {
     return { value: await area.load<T>({ key }) };
   } catch (error) {
