@@ -98,15 +98,20 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     return getValue('phase') === DELAY || getValue('phase') === COOLING || getValue('reading') >= getValue('coolStart');
   }
 
+  /** Returns the phase that should follow now. This can also be the present phase. */
   function findNextPhase() {
     const phase = getValue('phase');
     if (!getValue('power')) return STANDBY;
+    // Only a manual or periodic defrost can interrupt the dripping.
     if (phase === DRIP && phaseTimer.isRunning && !defrostTimer.isRunning) return DRIP;
     if (needsDefrost()) return DEFROST;
     if (phase === DEFROST) return DRIP;
+
     if (!needsCooling()) return STANDBY;
+    if (phase === COOLING) return COOLING;
     if (phase === DELAY) return phaseTimer.isRunning ? DELAY : COOLING;
-    return phase === COOLING || !coolingRecord[coolingPositions.delay] ? COOLING : DELAY;
+    const hasDelay = Boolean(coolingRecord[coolingPositions.delay]);
+    return hasDelay ? DELAY : COOLING;
   }
 
   function getAlarmCode() {

@@ -84,6 +84,10 @@ export const createPianoClimate = (): BehaviourFactory => device => {
       state.splice(position, values.length, ...values);
       reportStatus();
     };
+  /**
+   * Creates the handler that changes the calibration offset of a sensor. The reading contains the offset, so it
+   * changes, too.
+   */
   const createCalibrationHandler =
     ({ reading, offset }: typeof heater): CommandHandler =>
     ({ param }) => {

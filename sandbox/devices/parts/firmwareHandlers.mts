@@ -80,6 +80,7 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     };
 
     const runStep = (index: number) => {
+      // If the device goes offline, the upgrade ends without a result.
       if (!device.online) {
         isRunning = false;
         device.isUpgrading = false;

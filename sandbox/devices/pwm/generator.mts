@@ -63,6 +63,7 @@ function createTwoChannelModel(): GeneratorModel {
   const isComplementMode = () => state.workMode === 2;
   /** In sync and complement mode, both channels have the frequency of the first channel. */
   const getFrequency = (channel: PwmChannel) => (state.workMode ? firstChannel : channel).frequency;
+  /** Returns what the status array contains about a channel. */
   const getChannelValues = (channel: PwmChannel) => {
     // In complement mode, the second channel is on while the first is off.
     const isComplement = channel === secondChannel && isComplementMode();
@@ -80,6 +81,7 @@ function createTwoChannelModel(): GeneratorModel {
       channel.analogVoltage,
     ];
   };
+  /** Creates the handlers for the phase and the switch of a channel. Their methods begin with `name`, such as "CH1". */
   const createChannelHandlers = (
     name: string,
     channel: PwmChannel,
@@ -87,7 +89,8 @@ function createTwoChannelModel(): GeneratorModel {
   ): Record<string, CommandHandler> => ({
     ...createFieldHandlers(channel, { [`${name}-PHASE`]: ['phase', degreeRange] }, reportStatus),
     [`${name}-EN`]: ({ param }) => {
-      if (param === 1 && !channel.enable) channel.resetCounter();
+      const startsNow = param === 1 && !channel.enable;
+      if (startsNow) channel.resetCounter();
       if (isNumberIn(param, onOff)) channel.enable = param;
       reportStatus();
     },

@@ -94,7 +94,7 @@ export const areIntegers = (value: unknown): value is number[] => Array.isArray(
 /** Returns the code of the first alarm, or 0 if there is none. A limit of 0 means "no limit". */
 export function findAlarmCode(state: number[]) {
   const getValue = (name: Register) => state[positions[name]]!;
-  // Convert the limits to the units of the readings. In big models, limits have one decimal less.
+  // In big models, the limits of the charge and the energy have one decimal less. The readings don't.
   const stepFactor = isBigModel(state) ? 10 : 1;
   const isOver = (value: number, limit: number) => limit > 0 && value > limit;
   const seconds = getValue('hours') * 3600 + getValue('minutes') * 60 + getValue('seconds');

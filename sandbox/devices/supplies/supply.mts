@@ -106,6 +106,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     if (isOn) seconds += elapsedSeconds;
     ampereHours += (amperes * elapsedSeconds) / 3600;
     wattHours += (volts * amperes * elapsedSeconds) / 3600;
+    // The more power the supply delivers, the warmer it gets. The temperature changes slowly.
     const targetTemperature = isOn ? 30 + (volts * amperes) / (isBigModel(state) ? 20 : 4) : 24;
     insideTemperature += (targetTemperature - insideTemperature) * Math.min(elapsedSeconds / 80, 1);
   }

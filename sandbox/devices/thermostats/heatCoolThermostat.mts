@@ -26,6 +26,7 @@ export const createHeatCoolThermostat =
   device => {
     const state: unknown[] = [...baseState, 1103, 107, 0, 0, 0, 0, 0];
     const applySwitchingDelay = createSwitchingDelay(device, state);
+    /** Creates the handler that switches the relay for `HEATING` or `COOLING`. */
     const createRelayHandler =
       (relay: number): CommandHandler =>
       ({ param }) => {
@@ -43,10 +44,11 @@ export const createHeatCoolThermostat =
       const isSensorLost = state[positions.fault] === faults.sensorLost;
 
       const isBlocked = state[positions.emergencyStop] || (isAutomatic && isSensorLost);
-      if (isBlocked || (isAutomatic && isSetPointReached)) state[positions.relay] = IDLE;
+      const mustStop = isBlocked || (isAutomatic && isSetPointReached);
+      if (mustStop) state[positions.relay] = IDLE;
       const canStart = isAutomatic && !isBlocked && !state[positions.relay];
-      if (applySwitchingDelay(canStart && isOutsideHysteresis))
-        state[positions.relay] = difference < 0 ? HEATING : COOLING;
+      const startsNow = applySwitchingDelay(canStart && isOutsideHysteresis);
+      if (startsNow) state[positions.relay] = difference < 0 ? HEATING : COOLING;
 
       const relay = getNumber(state, 'relay');
       state[positions.watts] = relay ? 1450 : 3;

@@ -42,8 +42,10 @@ export function createTwoPointControl(device: Device, state: unknown[]) {
     const mustStop = state[positions.emergencyStop] || (isAutomatic && (isSensorLost || isStopReached));
     if (mustStop) state[positions.relay] = 0;
     const canStart = isAutomatic && !mustStop && !state[positions.relay];
-    if (applySwitchingDelay(canStart && isStartReached)) state[positions.relay] = 1;
+    const startsNow = applySwitchingDelay(canStart && isStartReached);
+    if (startsNow) state[positions.relay] = 1;
 
+    // The reading moves beyond the threshold at which the relay switches next.
     let target = start - 6 * direction;
     if (state[positions.relay]) target = stop + 12 * direction;
     else if (canStart && !isStartReached) target = chooseSteadyTarget(device, reading);

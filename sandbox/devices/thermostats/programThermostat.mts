@@ -41,6 +41,7 @@ export const createProgramThermostat =
     /** The minutes since the start of the running segment. */
     let minutesElapsed = 0;
 
+    /** Returns how long the segment still takes if it is running now. Returns 0 for a disabled segment. */
     const getMinutesLeft = (segment: number) => {
       const [enabled, hours] = program[segment - 1]!;
       return enabled ? hours * 60 - minutesElapsed : 0;

@@ -49,6 +49,7 @@ export function createInchingHandlers(device: Device, state: unknown[]) {
     reportInching();
   };
   const releaseTimer = createCountdown(device, () => {
+    // In automatic mode, only the reading decides when the relay switches off.
     if (state[positions.mode] === 'A' || !state[positions.relay]) return;
     state[positions.relay] = 0;
     device.reportStatus();
