@@ -69,10 +69,8 @@ export const ChartRangeSlider = memo(function RangeSlider({
     latestValues.current = newValues;
     onValuesChange(newValues);
   };
-  const [left, right] = values.map(value => valueToRatio(value, scale) * sliderLength).sort((a, b) => a - b) as [
-    number,
-    number,
-  ];
+  const handlePositions = values.map(value => valueToRatio(value, scale) * sliderLength);
+  const [left, right] = handlePositions.sort((a, b) => a - b) as [number, number];
 
   return (
     <View style={[styles.box, { width: sliderLength + 2 * sliderMargin }]}>
@@ -108,12 +106,15 @@ const Sparkline = memo(function Sparkline({ values, gaps, length, color }: Spark
   const extremes = findExtremes(values);
   if (!extremes || values.length < 2) return null;
   const { min, max } = extremes;
-  const { curve, area } = drawRanges(
-    findConnectedRanges(values.length, gaps, length / values.length),
-    index => (index / (values.length - 1)) * length,
-    index => 4 + (1 - (values[index]! - min) / (max - min || 1)) * 12,
-    trackHeight,
-  );
+  const ranges = findConnectedRanges(values.length, gaps, length / values.length);
+  const getX = (index: number) => (index / (values.length - 1)) * length;
+  const getY = (index: number) => {
+    // Not 0, because the next line divides by it.
+    const valueRange = max - min || 1;
+    const distanceFromMax = 1 - (values[index]! - min) / valueRange;
+    return 4 + distanceFromMax * 12;
+  };
+  const { curve, area } = drawRanges(ranges, getX, getY, trackHeight);
   return (
     <Svg width={length} height={trackHeight} testID="sparkline">
       <FadingCurve curve={curve} area={area} width={1} color={color} opacity={[0.22, 0.02]} />

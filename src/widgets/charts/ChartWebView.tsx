@@ -47,7 +47,9 @@ export const ChartWebView = observer(function Chart({
 
   useEffect(() => {
     if (!loadCount || !option) return;
-    page.webView?.injectJavaScript(`window.draw && draw(${JSON.stringify(JSON.stringify(option))}); true;`);
+    const optionJson = JSON.stringify(option);
+    // `draw` expects the JSON as a text, so the script needs it as a string literal.
+    page.webView?.injectJavaScript(`window.draw && draw(${JSON.stringify(optionJson)}); true;`);
   }, [option, loadCount, page]);
 
   function handleMessage({ data = '' }: { data?: string }) {

@@ -79,16 +79,17 @@ export const LineChartClass = memo(function LineChart({
     );
 
   const setProbeFromTouch = ({ x }: Point) => setProbeIndex(layout.findSampleIndex(x));
-  const handleTap = ({ x, y }: Point, startPosition: Point) => {
-    if (showMarkPoint && Math.abs(x - startPosition.x) < tapTolerance && layout.isOnMarker(x, y))
-      setShowTimeLabels(shown => !shown);
+  const handleRelease = ({ x, y }: Point, startPosition: Point) => {
+    const isTap = Math.abs(x - startPosition.x) < tapTolerance;
+    if (showMarkPoint && isTap && layout.isOnMarker(x, y)) setShowTimeLabels(shown => !shown);
   };
   return (
     <View testID="line-chart" style={[size, { backgroundColor }]}>
       <Plot
         {...size}
         layout={layout}
-        markerStyle={showMarkPoint && (showTimeLabels ? 'timed' : 'plain')}
+        showMarkers={showMarkPoint}
+        showMarkerTimes={showTimeLabels}
         color={lineColor}
         areaOpacity={showArea ? areaTopOpacity : 0}
       />
@@ -111,7 +112,7 @@ export const LineChartClass = memo(function LineChart({
           style={{ bottom: size.height - height }}
           onStart={setProbeFromTouch}
           onMove={setProbeFromTouch}
-          onRelease={handleTap}
+          onRelease={handleRelease}
           onEnd={() => setProbeIndex(-1)}
         />
       ) : null}
@@ -127,14 +128,16 @@ interface PlotProps {
   layout: LineLayout;
   width: number;
   height: number;
-  markerStyle: 'plain' | 'timed' | false;
+  showMarkers: boolean;
+  showMarkerTimes: boolean;
   color?: string;
   areaOpacity: number;
 }
 
-const Plot = memo(function Plot({ layout, width, height, markerStyle, color, areaOpacity }: PlotProps) {
+const Plot = memo(function Plot(props: PlotProps) {
+  const { layout, width, height, showMarkers, showMarkerTimes, color, areaOpacity } = props;
   const { ticks, xLabels, plotTop, baseline, plotRight, curve, area, markers } = layout;
-  const markerProps = { layout, showTime: markerStyle === 'timed' };
+  const markerProps = { layout, showTime: showMarkerTimes };
   return (
     <Svg width={width} height={height}>
       {ticks.map(({ y, text }) => (
@@ -159,7 +162,7 @@ const Plot = memo(function Plot({ layout, width, height, markerStyle, color, are
         color={color}
         opacity={[areaOpacity, 0]}
       />
-      {markerStyle ? (
+      {showMarkers ? (
         <>
           <ExtremeMarker {...markerProps} marker={markers.max} color={colors.bad} background={colors.badSoft} />
           <ExtremeMarker {...markerProps} marker={markers.min} color={colors.cool} background={colors.coolSoft} />

@@ -89,8 +89,9 @@ function separateChips(
   plotRight: number,
 ): [number, number] {
   const firstChipSpace = chipWidths[0] + 2 * chipPad + textGap;
-  if (chipStarts[0] + firstChipSpace <= chipStarts[1] || firstChipSpace + chipWidths[1] > plotRight - padLeft)
-    return chipStarts;
+  const areSeparate = chipStarts[0] + firstChipSpace <= chipStarts[1];
+  const isPlotTooNarrow = firstChipSpace + chipWidths[1] > plotRight - padLeft;
+  if (areSeparate || isPlotTooNarrow) return chipStarts;
   const start = Math.min(chipStarts[0], plotRight - firstChipSpace - chipWidths[1]);
   return [start, start + firstChipSpace];
 }
@@ -151,6 +152,7 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
   function layoutMarker(index: number): Marker {
     const { fitsRight, ...label } = layoutLabel(index);
     const { x, valueWidth, labelWidth } = label;
+    // The left edge of the whole label if it is at the right of the line, and otherwise of its value.
     const preferredX = fitsRight ? x + 6 : x - 6 - valueWidth;
     const valX = fitsRight
       ? clamp(preferredX, padLeft, plotRight - labelWidth) + labelWidth - valueWidth
@@ -166,16 +168,24 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
   const markers = { max: layoutMarker(extremes.maxIndex), min: layoutMarker(extremes.minIndex) };
   if (extremes.maxIndex < extremes.minIndex) separateMarkers(markers.max, markers.min, plotRight);
   if (extremes.minIndex < extremes.maxIndex) separateMarkers(markers.min, markers.max, plotRight);
+  const ticks = [0, 1, 2, 3, 4].map(tick => {
+    const value = scaleMin + ((scaleMax - scaleMin) * tick) / 4;
+    return { y: getY(value), text: formatTenths(value) };
+  });
   const createXLabel = (index: number, anchor: 'start' | 'middle' | 'end') => ({
     x: getX(index),
     text: labels[index]!,
     anchor,
   });
+  const xLabels = [createXLabel(0, 'start')];
+  if (count > 2) xLabels.push(createXLabel(Math.floor(count / 2), 'middle'));
+  if (count > 1) xLabels.push(createXLabel(count - 1, 'end'));
 
   const ranges = findConnectedRanges(count, gaps, plotWidth / count);
   const { curve, area, points } = drawRanges(ranges, getX, index => getY(values[index] ?? NaN), baseline);
   const averageY = clamp(getY(extremes.mean), plotTop, baseline);
   const averageText = `avg ${formatTenths(extremes.mean)}`;
+  const averageTextSize = [(averageText.length * averageFontSize) / 2, averageFontSize + 2] as const;
 
   return {
     ...plot,
@@ -185,19 +195,9 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
     markers,
     curve,
     area,
-    ticks: [0, 1, 2, 3, 4]
-      .map(k => scaleMin + ((scaleMax - scaleMin) * k) / 4)
-      .map(tick => ({ y: getY(tick), text: formatTenths(tick) })),
-    xLabels: [
-      createXLabel(0, 'start'),
-      ...(count > 2 ? [createXLabel(Math.floor(count / 2), 'middle')] : []),
-      ...(count > 1 ? [createXLabel(count - 1, 'end')] : []),
-    ],
-    average: {
-      y: averageY,
-      text: averageText,
-      ...placeAverageLabel(averageY, [(averageText.length * averageFontSize) / 2, averageFontSize + 2], plot, points),
-    },
+    ticks,
+    xLabels,
+    average: { y: averageY, text: averageText, ...placeAverageLabel(averageY, averageTextSize, plot, points) },
 
     /** Returns the index of the sample nearest to a touch, or −1 if there are fewer than two samples. */
     findSampleIndex: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotWidth, 0, 1) * (count - 1))),
@@ -210,11 +210,12 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
     },
 
     /** Whether a position is on the value of a marker, which may be at `valX` or at `valXOnly`. */
-    isOnMarker: (x: number, y: number) =>
-      y >= 0 &&
-      y <= 2 * valueFontSize + 8 &&
-      Object.values(markers).some(({ valX, valXOnly, valueWidth }) =>
+    isOnMarker(x: number, y: number): boolean {
+      const isAtChips = y >= 0 && y <= 2 * valueFontSize + 8;
+      if (!isAtChips) return false;
+      return Object.values(markers).some(({ valX, valXOnly, valueWidth }) =>
         [valX, valXOnly].some(start => x >= start && x <= start + valueWidth),
-      ),
+      );
+    },
   };
 }

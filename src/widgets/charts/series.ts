@@ -30,19 +30,28 @@ export const emptySeries: Series = { labels: [], values: [] };
 export type IndexRange = readonly [left: number, right: number];
 
 /** Returns the samples of a range. Each sample keeps its color. */
-export const sliceSeries = ({ labels, values, times, pieces, gaps }: Series, [left, right]: IndexRange): Series => ({
-  labels: labels.slice(left, right + 1),
-  values: values.slice(left, right + 1),
-  ...(times && { times: times.slice(left, right + 1) }),
-  ...(pieces && {
-    pieces: pieces
-      .filter(({ gt = -1, lte }) => lte >= left && gt < right)
-      .map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color })),
-  }),
-  ...(gaps && {
-    gaps: gaps.filter(({ index }) => index > left && index <= right).map(gap => ({ ...gap, index: gap.index - left })),
-  }),
-});
+export function sliceSeries({ labels, values, times, pieces, gaps }: Series, range: IndexRange): Series {
+  const [left, right] = range;
+  return {
+    labels: labels.slice(left, right + 1),
+    values: values.slice(left, right + 1),
+    ...(times && { times: times.slice(left, right + 1) }),
+    ...(pieces && { pieces: slicePieces(pieces, range) }),
+    ...(gaps && { gaps: sliceGaps(gaps, range) }),
+  };
+}
+
+/** Returns the pieces that have samples in a range, with indexes that count from the start of the range. */
+function slicePieces(pieces: readonly ChartColourPiece[], [left, right]: IndexRange): ChartColourPiece[] {
+  const piecesInRange = pieces.filter(({ gt = -1, lte }) => lte >= left && gt < right);
+  return piecesInRange.map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color }));
+}
+
+/** Returns the gaps between the samples of a range, with indexes that count from the start of the range. */
+function sliceGaps(gaps: readonly Gap[], [left, right]: IndexRange): Gap[] {
+  const gapsInRange = gaps.filter(({ index }) => index > left && index <= right);
+  return gapsInRange.map(gap => ({ ...gap, index: gap.index - left }));
+}
 
 /** The shortest interruption of a line that users can see, in points. */
 const minBreakWidth = 4;
@@ -54,14 +63,20 @@ const minBreakWidth = 4;
  * samples would have no line at all.
  */
 export function findConnectedRanges(count: number, gaps: readonly Gap[] = [], spacing = Infinity): IndexRange[] {
+  /** How many samples are left out on each side of a gap. */
   const hiddenBesideGap = Math.max(0, Math.ceil((minBreakWidth / spacing - 1) / 2));
-  const starts = gaps.filter(gap => gap.missingCount * spacing >= minBreakWidth).map(({ index }) => index);
-  return [0, ...starts].map((start, n): IndexRange => {
-    const end = (starts[n] ?? count) - 1;
-    const left = n === 0 ? start : start + hiddenBesideGap;
-    const right = n === starts.length ? end : end - hiddenBesideGap;
+  const visibleGaps = gaps.filter(gap => gap.missingCount * spacing >= minBreakWidth);
+  const rangeStarts = [0, ...visibleGaps.map(({ index }) => index)];
+  return rangeStarts.map((start, n): IndexRange => {
+    const end = (rangeStarts[n + 1] ?? count) - 1;
+    const isFirst = n === 0;
+    const isLast = n === rangeStarts.length - 1;
+    const left = isFirst ? start : start + hiddenBesideGap;
+    const right = isLast ? end : end - hiddenBesideGap;
+    if (left <= right) return [left, right];
+    // The range is too short to leave out samples at both ends, so show only the one in the middle.
     const middle = Math.floor((start + end) / 2);
-    return left <= right ? [left, right] : [middle, middle];
+    return [middle, middle];
   });
 }
 
@@ -122,7 +137,9 @@ function selectIndexes(values: readonly number[], columns: number): number[] {
   const keptIndexes = [0];
   for (let column = 0; column < columns; column++) {
     const start = columnStart(column);
-    const { minIndex = 0, maxIndex = 0 } = findExtremes(values.slice(start, columnStart(column + 1))) ?? {};
+    const columnValues = values.slice(start, columnStart(column + 1));
+    // A column without numbers keeps only its first sample.
+    const { minIndex = 0, maxIndex = 0 } = findExtremes(columnValues) ?? {};
     keptIndexes.push(start + Math.min(minIndex, maxIndex), start + Math.max(minIndex, maxIndex));
   }
   keptIndexes.push(values.length - 1);
@@ -142,15 +159,20 @@ function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], kept
 /** Converts pieces of a whole series to pieces of a series that contains only the samples `keptIndexes`. */
 function renumberPieces(pieces: readonly ChartColourPiece[], keptIndexes: readonly number[]): ChartColourPiece[] {
   const keptPieces: ChartColourPiece[] = [];
-  let nextKept = 0;
+  /** The position in `keptIndexes` up to which the samples belong to earlier pieces. */
+  let position = 0;
+  const skipSamplesUpTo = (index: number) => {
+    while (position < keptIndexes.length && keptIndexes[position]! <= index) position++;
+  };
   for (const { gt = -1, lte, color } of pieces) {
-    while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= gt) nextKept++;
-    const firstKept = nextKept;
-    while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= lte) nextKept++;
+    skipSamplesUpTo(gt);
+    const start = position;
+    skipSamplesUpTo(lte);
+    const end = position;
     const lastPiece = keptPieces.at(-1);
-    const continuesLastPiece = lastPiece?.color === color && lastPiece.lte === firstKept - 1;
-    if (continuesLastPiece) lastPiece.lte = nextKept - 1;
-    else if (nextKept > firstKept) keptPieces.push({ gt: firstKept - 1, lte: nextKept - 1, color });
+    const continuesLastPiece = lastPiece?.color === color && lastPiece.lte === start - 1;
+    if (continuesLastPiece) lastPiece.lte = end - 1;
+    else if (end > start) keptPieces.push({ gt: start - 1, lte: end - 1, color });
   }
   return keptPieces;
 }

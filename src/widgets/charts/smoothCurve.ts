@@ -72,9 +72,14 @@ export function drawRanges(
       index => getX(left + index),
       index => getY(left + index),
     );
-    const [{ x, y }] = points as [Point];
-    const isDot = points.length === 1 && ranges.length > 1;
-    return isDot ? [-dotWidth / 2, dotWidth / 2].map(offset => ({ x: x + offset, y })) : points;
+    const isSingleSample = points.length === 1 && ranges.length > 1;
+    if (!isSingleSample) return points;
+    // A curve with one point can't be seen, so draw a short line.
+    const { x, y } = points[0]!;
+    return [
+      { x: x - dotWidth / 2, y },
+      { x: x + dotWidth / 2, y },
+    ];
   });
   const curves = parts.map(points => smoothCurve(points, baseline));
   return {

@@ -36,8 +36,10 @@ const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** Returns the ends of the value axis, or an empty array to let ECharts choose them. */
 function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bounds']): readonly number[] {
-  if (extremes) return (bounds ?? paddedBounds)(extremes.min, extremes.max).map(roundToHundredths);
-  return bounds ? [] : paddedBounds(0, 10);
+  const isEmpty = !extremes;
+  if (isEmpty) return bounds ? [] : paddedBounds(0, 10);
+  const getBounds = bounds ?? paddedBounds;
+  return getBounds(extremes.min, extremes.max).map(roundToHundredths);
 }
 
 /**
@@ -47,11 +49,13 @@ function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bo
 export function createLinePoints({ values, gaps }: Pick<Series, 'values' | 'gaps'>, width?: number) {
   const ranges = findConnectedRanges(values.length, gaps, width && width / values.length);
   return ranges.flatMap(([left, right], n) => {
-    const points = values.slice(left, right + 1).map((value, index) => ({ value: [left + index, value] }));
     // A sample between two gaps has no line, so it needs a dot.
-    if (ranges.length > 1 && left === right) Object.assign(points[0]!, { symbol: 'circle', symbolSize: 2 });
+    const isSingleSample = ranges.length > 1 && left === right;
+    const dotStyle = isSingleSample ? { symbol: 'circle', symbolSize: 2 } : undefined;
+    const points = values.slice(left, right + 1).map((value, index) => ({ value: [left + index, value], ...dotStyle }));
     const lineBreak = { value: [left, null] };
-    return n ? [lineBreak, ...points] : points;
+    const isFirstRange = n === 0;
+    return isFirstRange ? points : [lineBreak, ...points];
   });
 }
 
@@ -62,12 +66,26 @@ const createPin = (name: string, index: number, value: number, color: string) =>
   itemStyle: { color },
 });
 
+/** Returns the part of the option that draws each piece of the line in its color. */
+function createLineColors(pieces: readonly ChartColourPiece[]) {
+  // ECharts throws an error if no piece has both `gt` and `lte`.
+  const atLeastOnePiece = pieces.length ? pieces : [{ lte: 0, color: colors.accent }];
+  return {
+    type: 'piecewise' as const,
+    show: false,
+    dimension: 0,
+    pieces: atLeastOnePiece.map(piece => ({ gt: -1, ...piece, color: themeColors[piece.color] ?? piece.color })),
+    outOfRange: { color: colors.accent },
+  };
+}
+
 export function trendOption(series: Series, { mean, pieces, bounds, width }: TrendOptions = {}): ChartOption {
   const { labels, values } = series;
   const extremes = findExtremes(values);
   const [min, max] = findAxisBounds(extremes, bounds);
   // Long numbers need a larger pin: their white text can't be read outside of the pin.
-  const pinSize = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4 ? 56 : 40;
+  const hasLongNumbers = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4;
+  const pinSize = hasLongNumbers ? 56 : 40;
   // The average is written at the right of the plot. The distance keeps it clear of a pin at the last sample.
   const pinClearance = Math.ceil(0.3 * pinSize) + 1;
   return {
@@ -96,20 +114,7 @@ export function trendOption(series: Series, { mean, pieces, bounds, width }: Tre
       },
       splitLine: { lineStyle: { color: colors.line } },
     },
-    ...(pieces && {
-      visualMap: {
-        type: 'piecewise',
-        show: false,
-        dimension: 0,
-        // ECharts throws an error if no piece has both `gt` and `lte`.
-        pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({
-          gt: -1,
-          ...piece,
-          color: themeColors[piece.color] ?? piece.color,
-        })),
-        outOfRange: { color: colors.accent },
-      },
-    }),
+    ...(pieces && { visualMap: createLineColors(pieces) }),
     series: [
       {
         type: 'line',

@@ -5,8 +5,10 @@ import Svg, { Circle, Defs, LinearGradient, Path, RadialGradient, Stop } from 'r
 
 import { colors } from '../../theme';
 
-/** Where the arc starts, clockwise from the top, and how long it is, in degrees. */
-const [startAngle, sweepAngle] = [240, 240];
+/** Where the arc starts, in degrees clockwise from the top. */
+const startAngle = 240;
+/** The length of the arc, in degrees. */
+const sweepAngle = 240;
 const gradientStops = [
   [0, '#2060ff'],
   [0.35, '#9b40ff'],
@@ -33,7 +35,9 @@ export const HeatArc = memo(function Drawing({ size, fraction, thickness }: Heat
     const radians = ((startAngle + position * sweepAngle - 90) * Math.PI) / 180;
     return { cx: center + radius * Math.cos(radians), cy: center + radius * Math.sin(radians) };
   };
-  const [start, end, knob] = [pointOnArc(0), pointOnArc(1), pointOnArc(fraction)];
+  const start = pointOnArc(0);
+  const end = pointOnArc(1);
+  const knob = pointOnArc(fraction);
   return (
     <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
       <Defs>

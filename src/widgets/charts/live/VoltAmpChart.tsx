@@ -256,12 +256,7 @@ function Tooltip({ scales, visibleQuantities, lineColors, formatReading }: Toolt
   const nearest = touchPosition && scales.findNearestSample(touchPosition.x);
   return (
     <>
-      <TouchArea
-        aria-label={t('实时曲线')}
-        onStart={() => undefined}
-        onMove={setTouchPosition}
-        onEnd={() => setTouchPosition(undefined)}
-      />
+      <TouchArea aria-label={t('实时曲线')} onMove={setTouchPosition} onEnd={() => setTouchPosition(undefined)} />
       {nearest ? (
         // Keep the tooltip inside the chart: below it, the next card would cover the tooltip.
         <View

@@ -41,10 +41,11 @@ export function pushData(
     const highest = Math.max(...values);
     const margin = (highest - lowest) * paddingRatio;
     const bottom = Math.max(0, lowest - Math.max(margin, 0.5));
-    const top = highest + Math.max(margin, highest * 0.2);
-    const topAboveBottom = top > bottom ? top : bottom + 1;
+    const preferredTop = highest + Math.max(margin, highest * 0.2);
+    // If all values are 0, the axis still needs a range.
+    const top = preferredTop > bottom ? preferredTop : bottom + 1;
     const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
-    return [Math.min(bottom, oldBottom), Math.max(topAboveBottom, oldTop)];
+    return [Math.min(bottom, oldBottom), Math.max(top, oldTop)];
   };
   const bounds = {
     voltage: widenBounds('voltage', voltagePaddingRatio),
@@ -120,7 +121,9 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
       const sample = dataList.reduce((nearest, otherSample) =>
         distance(otherSample) < distance(nearest) ? otherSample : nearest,
       );
-      return { sample, tooltipLeft: x + 12 > width - 120 ? x - 120 : x + 12 };
+      // The tooltip is at the right of the finger, or at the left where it would reach beyond the chart.
+      const fitsRight = x + 12 <= width - 120;
+      return { sample, tooltipLeft: fitsRight ? x + 12 : x - 120 };
     },
   };
 }

@@ -30,16 +30,20 @@ const epsilon = 0.001;
 function findLevelChanges(width: number, { dutyCycle, phase, periodCount }: Wave): LevelChange[] {
   if (dutyCycle <= 0 || dutyCycle >= 100) return [{ x: 0, isHigh: dutyCycle >= 100 }];
   const period = width / periodCount;
+  // Each period begins with the high level.
   const highWidth = (dutyCycle / 100) * period;
-  const offset = (((clamp(phase, -360, 720) + 360) % 360) / 360) * period;
+  const phaseFromZero = (clamp(phase, -360, 720) + 360) % 360;
+  /** The position in its period at which the wave starts at the left edge. */
+  const offset = (phaseFromZero / 360) * period;
   let isHigh = offset < highWidth;
-  let x = (isHigh ? highWidth : period) - offset;
-  const changes = x > epsilon ? [{ x: 0, isHigh }] : [];
-  if (x <= epsilon) x = 0;
-  while (x < width - epsilon) {
+  let nextChange = (isHigh ? highWidth : period) - offset;
+  // If the first change is at the left edge, the level before it can't be seen.
+  const changes = nextChange > epsilon ? [{ x: 0, isHigh }] : [];
+  if (nextChange <= epsilon) nextChange = 0;
+  while (nextChange < width - epsilon) {
     isHigh = !isHigh;
-    changes.push({ x, isHigh });
-    x += isHigh ? highWidth : period - highWidth;
+    changes.push({ x: nextChange, isHigh });
+    nextChange += isHigh ? highWidth : period - highWidth;
   }
   return changes;
 }
