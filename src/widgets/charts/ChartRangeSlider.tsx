@@ -15,7 +15,7 @@ import { findConnectedRanges, findExtremes, type IndexRange, type Series } from 
 const trackHeight = 20;
 /** Higher than the track, so that the handles are easy to touch. */
 const boxHeight = 44;
-/** Room for half a handle at each end of the track. */
+/** The space for half a handle at each end of the track, in points. */
 export const sliderMargin = 7;
 
 export interface ChartRangeSliderProps extends Partial<RangeScale> {
@@ -28,7 +28,7 @@ export interface ChartRangeSliderProps extends Partial<RangeScale> {
   trackColor?: string;
   /** Runs whenever a touch changes the range. */
   onValuesChange?: (values: IndexRange) => void;
-  /** Runs when the finger is lifted, but not when the page takes over the touch to scroll. */
+  /** Runs with the selected range when the finger is lifted, but not when the page takes over the touch to scroll. */
   onValuesChangeFinish?: (values: IndexRange) => void;
 }
 

@@ -5,9 +5,9 @@ import { Defs, LinearGradient, Path, Stop } from 'react-native-svg';
 import { colors } from '../theme';
 
 export interface FadingCurveProps {
-  /** An SVG path, like `area`. `smoothCurve` creates both. */
+  /** The curve as an SVG path. `smoothCurve` creates this path and the one of `area`. */
   curve: string;
-  /** Without it, only the curve is drawn. */
+  /** The area below the curve as an SVG path. Without it, only the curve is drawn. */
   area?: string;
   width: number;
   color?: string;

@@ -6,14 +6,17 @@ import { findConnectedRanges, findExtremes, type Series } from './series';
 export interface LineSizes {
   /** The height of the chart without the row of chips above the plot. */
   height: number;
-  /** The base font size of the chips: their values are 4 points larger, their times 2 points smaller. */
+  /**
+   * The base font size of the chips, which are the small boxes around the marked values. The values are 4 points
+   * larger, and their times 2 points smaller.
+   */
   markerFontSize: number;
   averageFontSize: number;
 }
 
-/** A chip is the small box around the value, and sometimes the time, of a marked sample. This is its inner padding. */
+/** The distance between the edge of a chip and its text, in points. */
 export const chipPad = 4;
-/** The space left of the plot, for the labels of the value axis. */
+/** The space left of the plot for the labels of the value axis, in points. */
 export const padLeft = 32;
 const padRight = 12;
 const textGap = 2;
@@ -82,7 +85,10 @@ function placeAverageLabel(
   return positions.find(isFree) ?? positions[0]!;
 }
 
-/** Returns the left edges of two chips. If they overlap, they are moved side by side, unless the plot is too narrow. */
+/**
+ * Returns the left edges of the texts in two chips. If they overlap, they are moved side by side, unless the plot is
+ * too narrow.
+ */
 function separateChips(
   chipStarts: [number, number],
   chipWidths: [number, number],
@@ -96,6 +102,7 @@ function separateChips(
   return [start, start + firstChipSpace];
 }
 
+/** Moves the chips of two markers side by side if they overlap: with their times, and while the times are hidden. */
 function separateMarkers(earlier: Marker, later: Marker, plotRight: number): void {
   [earlier.valXOnly, later.valXOnly] = separateChips(
     [earlier.valXOnly, later.valXOnly],
@@ -209,7 +216,7 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
       return { ...label, timeX, valX: timeX + label.labelWidth - label.valueWidth };
     },
 
-    /** Whether a position is on the value of a marker, which may be at `valX` or at `valXOnly`. */
+    /** Whether a touch hits the value of a marker, which is at `valX` or, while the times are hidden, at `valXOnly`. */
     isOnMarker(x: number, y: number): boolean {
       const isAtChips = y >= 0 && y <= 2 * valueFontSize + 8;
       if (!isAtChips) return false;

@@ -11,14 +11,15 @@ export interface RangeScale {
   step: number;
 }
 
-/** Returns at least 1, because a series with a single sample also has a track. */
+/** Returns at least 1, because other functions divide by the length, and a series can have a single sample. */
 const rangeLength = ({ min, max }: RangeScale) => Math.max(max - min, 1);
 
 export const valueToRatio = (value: number, scale: RangeScale): number =>
   (clamp(value, scale.min, scale.max) - scale.min) / rangeLength(scale);
 
 /**
- * Returns the handle that is nearest to a touch. If both are at the same position, returns the one that can move there.
+ * Returns the handle that is nearest to a touch. If both are about equally near, as when they are at the same position,
+ * this is the one that can move to the touch.
  */
 export function findNearestHandle(ratio: number, [left, right]: IndexRange, scale: RangeScale): Handle {
   const [leftRatio, rightRatio] = [valueToRatio(left, scale), valueToRatio(right, scale)];

@@ -59,8 +59,8 @@ const minBreakWidth = 4;
 /**
  * Splits a series at its gaps. Returns the ranges of samples that a chart connects with a line. `spacing` is the
  * distance between two samples, in points. If the samples are close together, those beside a gap are left out, so that
- * the line has a visible break. Gaps shorter than this break are ignored. Otherwise, a device that often misses a few
- * samples would have no line at all.
+ * the line has a visible break. Gaps shorter than this break are ignored. Otherwise, the chart of a device whose
+ * samples are often lost would have no line at all.
  */
 export function findConnectedRanges(count: number, gaps: readonly Gap[] = [], spacing = Infinity): IndexRange[] {
   /** How many samples are left out on each side of a gap. */
@@ -146,7 +146,10 @@ function selectIndexes(values: readonly number[], columns: number): number[] {
   return keptIndexes;
 }
 
-/** Converts gaps of a whole series to gaps of a series that contains only the samples `keptIndexes`. */
+/**
+ * Converts gaps of a whole series to gaps of a series that contains only the samples `keptIndexes`. `keptFraction` is
+ * the part of the samples that is kept: `missingCount` shrinks by the same factor.
+ */
 function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], keptFraction: number): Gap[] {
   const missingCounts = new Map<number, number>();
   for (const { index, missingCount } of gaps) {

@@ -53,7 +53,7 @@ export function smoothCurve(points: readonly Point[], baseline: number): { curve
   return { curve, area: `${curve} L ${formatPoint(last.x, baseline)} L ${formatPoint(first.x, baseline)} Z` };
 }
 
-/** How wide a sample is drawn that is not connected with others, in points. */
+/** The width of a sample that is drawn as a dot because it has no neighbors, in points. */
 const dotWidth = 1.5;
 
 /**

@@ -9,7 +9,10 @@ export interface TrendOptions {
   pieces?: readonly ChartColourPiece[];
   /** The width of the chart, in points. Needed for a series with gaps. */
   width?: number;
-  /** Returns the ends of the value axis for a history with these extremes. Not called for an empty history. */
+  /**
+   * Returns the ends of the value axis for a history with these extremes. Not called for an empty history. Without
+   * it, the axis is a little longer than the range of the values.
+   */
   bounds?: (min: number, max: number) => readonly [min: number, max: number];
 }
 

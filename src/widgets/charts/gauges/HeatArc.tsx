@@ -27,7 +27,7 @@ interface HeatArcProps {
 }
 
 export const HeatArc = memo(function Drawing({ size, fraction, thickness }: HeatArcProps) {
-  // In a browser, an id must be unique among all SVGs of the page, also those of the screens below.
+  // In a browser, an id must be unique among all SVGs of the page. These include the SVGs of the previous screens.
   const id = useId().replace(/\W/g, '');
   const center = size / 2;
   const radius = center - 16 - thickness / 2;

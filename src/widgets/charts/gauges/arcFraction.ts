@@ -1,4 +1,7 @@
-/** Returns the position of a value on its arc, from 0 to 1. It is 0 if the bounds are equal, reversed or NaN. */
+/**
+ * Returns the position of a value on an arc that goes from `low` (0) to `high` (1). The result is 0 if these are equal,
+ * reversed or NaN.
+ */
 import { clamp } from '../../../shell/clamp';
 
 export function arcFraction(value: number, low: number, high: number): number {

@@ -62,6 +62,7 @@ const lineStyles = {
 } as const;
 const quantities = ['voltage', 'current'] as const;
 
+/** Returns the positions of the lines that divide the plot into `count` intervals, from 0 to 1. */
 const gridFractions = (count: number) => Array.from({ length: count + 1 }, (_, n) => n / count);
 const formatTime = (ms: number) => DateUtils.formatDate(new Date(ms), 'hh:mm:ss');
 

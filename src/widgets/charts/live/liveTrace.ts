@@ -1,4 +1,4 @@
-/** The samples of `VoltAmpChart`, and the calculation of their positions in the chart. */
+/** Stores the latest samples of `VoltAmpChart`, and calculates their positions in the chart. */
 import { clamp } from '../../../shell/clamp';
 
 export interface Sample {
