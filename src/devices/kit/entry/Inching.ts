@@ -99,14 +99,14 @@ export class Inching {
     this.close();
     busy.caoZuoZhongEnable();
     link.sendWhenConnected(() => {
-      this.waitUntilStored(busy, mode * seconds);
+      this.waitUntilStored(busy, { mode, seconds });
       send(mode, seconds);
     });
   }
 
-  /** Shows the overlay until the device reports this hold time, or with 0 that inching is off. */
-  protected waitUntilStored(busy: BusyOverlay, sentSeconds: number): void {
-    this.sentSeconds = sentSeconds;
+  /** Shows the overlay until the device reports the setting that was sent. */
+  protected waitUntilStored(busy: BusyOverlay, { mode, seconds }: Inching['setting']): void {
+    this.sentSeconds = mode === 0 ? 0 : seconds;
     busy.caoZuoZhongEnable();
     busy.keepUntil(() => this.sentSeconds === undefined);
   }

@@ -52,7 +52,8 @@ export const InchingDialog = ({
             {times.map(({ value, unit, onChange }) => (
               <NumberField
                 key={unit}
-                {...{ value, unit }}
+                value={value}
+                unit={unit}
                 label={`${timeLabel} ${unit}`}
                 onChangeText={onChange}
                 keyboardType={allowsDecimals ? 'decimal-pad' : 'number-pad'}

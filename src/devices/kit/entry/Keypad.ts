@@ -47,10 +47,12 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
-    const presentRequest = this.createRequest?.();
-    // If there are two units, the user has chosen the one of the number.
-    if (presentRequest && !request.units && warnIfUnitChanged(this.screen, request.unit, presentRequest.unit))
-      return this.show({ ...presentRequest, value: '' });
+    // If the keypad offers two units, the user has chosen one, so the unit of the number isn't outdated.
+    if (!request.units) {
+      const presentRequest = this.createRequest!();
+      const isUnitOutdated = warnIfUnitChanged(this.screen, request.unit, presentRequest.unit);
+      if (isUnitOutdated) return this.show({ ...presentRequest, value: '' });
+    }
     const numberText = formatNumberForCommand(typed);
     if (request.validate?.(numberText) === false) return;
     this.close();

@@ -19,16 +19,16 @@ export interface RejectedText {
  * How long after a refused key the next one still belongs to the refused number, in ms. Otherwise, the rest of that number would
  * be sent as a new one. The time is longer for users who type slowly, and for a 0 or a point, which rarely start a number.
  */
-const [minRefusalTime, maxRefusalTime] = [1000, 3000];
+const [minRejectionTime, maxRejectionTime] = [1000, 3000];
 
 /**
  * Applies the last key to a refused text. The field shows its old value instead, `shownText`, and has selected it. So a
  * character replaces that value, and Backspace clears it.
  */
-function continueRefusedText(refusedText: string, shownText: string, newText: string): string {
-  if (!newText) return refusedText.slice(0, -1);
+function continueRejectedText(rejectedText: string, shownText: string, newText: string): string {
+  if (!newText) return rejectedText.slice(0, -1);
   const isAppended = newText.length > shownText.length && newText.startsWith(shownText);
-  return refusedText + (isAppended ? newText.slice(shownText.length) : newText);
+  return rejectedText + (isAppended ? newText.slice(shownText.length) : newText);
 }
 
 export class PendingEdit<Key extends string = string> {
@@ -46,7 +46,7 @@ export class PendingEdit<Key extends string = string> {
   /** The unit of the present field when the user started to edit it, or last cleared it to type another number. */
   private typedUnit?: string;
   /** What the user has typed in the present field, if the last key was refused. */
-  private refusedText?: string;
+  private rejectedText?: string;
   /** Returns the time since the last key in the present field, in ms. */
   private timeSinceKey = () => Infinity;
   /** The shortest time between two keys in the present field, in ms. */
@@ -83,7 +83,7 @@ export class PendingEdit<Key extends string = string> {
     this.commit();
     this.isTyped = false;
     this.typedUnit = this.handlers.getUnit?.(key);
-    this.refusedText = undefined;
+    this.rejectedText = undefined;
     this.timeSinceKey = () => Infinity;
     this.shortestPause = Infinity;
     this.storeText(key, reported ?? '');
@@ -97,7 +97,7 @@ export class PendingEdit<Key extends string = string> {
     const filteredText = this.handlers.filter(key, typedText);
     const isAccepted = typeof filteredText === 'string';
     this.isTyped = isAccepted;
-    this.refusedText = isAccepted ? undefined : typedText;
+    this.rejectedText = isAccepted ? undefined : typedText;
     this.storeText(key, isAccepted ? filteredText : filteredText.restoredText);
     return isAccepted;
   }
@@ -108,10 +108,13 @@ export class PendingEdit<Key extends string = string> {
     const usualPause = this.shortestPause === Infinity ? 0 : this.shortestPause;
     this.timeSinceKey = startStopwatch();
     this.shortestPause = Math.min(this.shortestPause, pause);
-    if (this.refusedText === undefined) return text;
-    const refusalTime = /^[0.]/.test(text) ? maxRefusalTime : clamp(2 * usualPause, minRefusalTime, maxRefusalTime);
-    if (pause >= refusalTime) return text;
-    return continueRefusedText(this.refusedText, this.state.dangQianBianJiXiangValue, text);
+    if (this.rejectedText === undefined) return text;
+    const rarelyStartsNumber = /^[0.]/.test(text);
+    const rejectionTime = rarelyStartsNumber
+      ? maxRejectionTime
+      : clamp(2 * usualPause, minRejectionTime, maxRejectionTime);
+    if (pause >= rejectionTime) return text;
+    return continueRejectedText(this.rejectedText, this.state.dangQianBianJiXiangValue, text);
   }
 
   private storeText(key: Key, text: string): void {
@@ -140,7 +143,9 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.discard(key);
-    if (!this.isTyped || warnIfUnitChanged(this.screen, this.typedUnit, this.handlers.getUnit?.(key))) return;
+    if (!this.isTyped) return;
+    const isUnitOutdated = warnIfUnitChanged(this.screen, this.typedUnit, this.handlers.getUnit?.(key));
+    if (isUnitOutdated) return;
     const numberText = formatNumberForCommand(text);
     if (numberText === undefined) return this.handlers.onMissingNumber?.();
     // Alert here, because `BrokerLink` only does so during a tap, and the keyboard may also close without one.

@@ -12,8 +12,8 @@ interface Digits {
 /** Parses a value and moves its decimal point to the left by `places`. */
 function parseDigits(value: unknown, places: number): Digits | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
-  const [, sign, whole = '', fraction = '', exponent = 0] =
-    /^([+-]?)(\d{0,40})(?:\.(\d{0,40}))?(?:e([+-]?\d\d?))?$/i.exec(String(value).trim()) ?? [];
+  const numberPattern = /^([+-]?)(\d{0,40})(?:\.(\d{0,40}))?(?:e([+-]?\d\d?))?$/i;
+  const [, sign, whole = '', fraction = '', exponent = 0] = numberPattern.exec(String(value).trim()) ?? [];
   if (!whole && !fraction) return undefined;
   const pointPosition = whole.length + Number(exponent) - places;
   const negative = sign === '-';
@@ -29,19 +29,28 @@ const incrementDigits = (digits: string): string =>
     (_, lastDigit: string, nines: string) => `${Number(lastDigit) + 1}${'0'.repeat(nines.length)}`,
   );
 
-function formatDigits({ negative, whole, fraction }: Digits, decimals: number, shouldRound: boolean): string {
-  let digits = whole + fraction.padEnd(decimals, '0').slice(0, decimals);
-  if (shouldRound && fraction.charAt(decimals) >= '5') digits = incrementDigits(`0${digits}`);
-  digits = digits.replace(/^0+/, '');
-  const sign = negative && digits ? '-' : '';
-  digits = digits.padStart(decimals + 1, '0');
-  return sign + (decimals ? `${digits.slice(0, -decimals)}.${digits.slice(-decimals)}` : digits);
+/** Formats a number with exactly `decimals` decimals. Further ones are rounded, halves away from zero, or dropped. */
+function formatDigits(
+  { negative, whole, fraction }: Digits,
+  decimals: number,
+  furtherDecimals: 'round' | 'drop',
+): string {
+  const keptDigits = whole + fraction.padEnd(decimals, '0').slice(0, decimals);
+  const isRoundedUp = furtherDecimals === 'round' && fraction.charAt(decimals) >= '5';
+  const roundedDigits = isRoundedUp ? incrementDigits(`0${keptDigits}`) : keptDigits;
+  const significantDigits = roundedDigits.replace(/^0+/, '');
+  // Without digits, the number is 0, which has no sign.
+  const sign = negative && significantDigits ? '-' : '';
+  // At least one digit is before the decimal point.
+  const digits = significantDigits.padStart(decimals + 1, '0');
+  if (!decimals) return sign + digits;
+  return `${sign}${digits.slice(0, -decimals)}.${digits.slice(-decimals)}`;
 }
 
 /** Moves the decimal point to the left by `places`, then rounds to exactly `decimals` decimals, halves away from zero. */
 export function shiftAndRound(value: unknown, places: number, decimals: number): string | undefined {
   const digits = parseDigits(value, places);
-  return digits && formatDigits(digits, decimals, true);
+  return digits && formatDigits(digits, decimals, 'round');
 }
 
 /** Formats an integer from a device. With two decimals, 1234 becomes "12.34". */
@@ -54,7 +63,7 @@ export const roundDecimal = (value: unknown, decimals: number): string | undefin
 /** Returns exactly `decimals` decimals and drops further ones without rounding. */
 export function truncateDecimal(value: unknown, decimals: number): string | undefined {
   const digits = parseDigits(value, 0);
-  return digits && formatDigits(digits, decimals, false);
+  return digits && formatDigits(digits, decimals, 'drop');
 }
 
 /** Converts a value to the integer that a device expects. With two places, 1.005 becomes 101. */
@@ -69,7 +78,9 @@ export const roundToInteger = (value: unknown): number | undefined => toRawNumbe
 /** Moves the decimal point to the left by `places`, without rounding and without zeros at the end. */
 export function shiftDecimalPoint(value: unknown, places: number): string | undefined {
   const digits = parseDigits(value, places);
-  return digits && formatDigits(digits, digits.fraction.replace(/0+$/, '').length, false);
+  if (!digits) return undefined;
+  const significantDecimals = digits.fraction.replace(/0+$/, '').length;
+  return formatDigits(digits, significantDecimals, 'drop');
 }
 
 /** Removes zeros at the start and the end: "045.50" becomes "45.5". */

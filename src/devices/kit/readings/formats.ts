@@ -4,13 +4,18 @@ import { formatRawNumber, roundDecimal, truncateDecimal, toRawNumber } from './d
 
 export type Formatter = (value: unknown) => string;
 
-/** `formatMagnitude` gets the number, its sign ("-" or empty), and the integer digits of its absolute value. */
+/**
+ * Creates a function that returns "--" for anything but a number, and otherwise the result of `formatNumber`. That gets the
+ * number, its sign ("-" or empty), and the integer digits of its absolute value.
+ */
 const createFormatter =
-  (formatMagnitude: (number: number, sign: string, integerDigits: string) => string): Formatter =>
+  (format: (number: number, sign: string, integerDigits: string) => string): Formatter =>
   value => {
     const number = typeof value === 'number' || typeof value === 'string' ? Number(value) : NaN;
     const integerDigits = truncateDecimal(Math.abs(number), 0);
-    return integerDigits === undefined ? '--' : formatMagnitude(number, number < 0 ? '-' : '', integerDigits);
+    if (integerDigits === undefined) return '--';
+    const sign = number < 0 ? '-' : '';
+    return format(number, sign, integerDigits);
   };
 
 /** Truncates the absolute value, and pads it to at least two digits before the decimal point. */
@@ -19,8 +24,10 @@ const padMagnitude = (number: number, decimals: number): string =>
 
 /** Rounds down to `decimals` decimals, also below zero: -0.0005 becomes -0.001. */
 function floorDecimal(number: number, decimals: number): string {
-  const text = truncateDecimal(number, decimals)!;
-  return Number(text) <= number ? text : formatRawNumber(toRawNumber(text, decimals)! - 1, decimals)!;
+  const truncatedText = truncateDecimal(number, decimals)!;
+  if (Number(truncatedText) <= number) return truncatedText;
+  const nextLowerNumber = toRawNumber(truncatedText, decimals)! - 1;
+  return formatRawNumber(nextLowerNumber, decimals)!;
 }
 
 export const formatVoltage = createFormatter(number => roundDecimal(number, 2)!.padStart(5, '0'));

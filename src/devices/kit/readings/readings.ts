@@ -19,16 +19,17 @@ export function parseSwitch(value: unknown): boolean | undefined {
 /** Whether the device has reported a value other than 0. */
 export const isNonZero = (value: unknown): boolean => value !== undefined && value !== null && !equalsCode(value, 0);
 
+/** Longer strings aren't readings. */
 const maxReadingLength = 12;
 
 /**
  * Converts a reported number or string to text. Strings of more than 12 characters can't be readings and give `undefined`. For
  * names and ids, which may be longer, use `asOptionalText`.
  */
-export const parseShortText = (value: unknown): string | undefined =>
-  typeof value === 'number' || (typeof value === 'string' && value.length <= maxReadingLength)
-    ? String(value)
-    : undefined;
+export function parseShortText(value: unknown): string | undefined {
+  if (typeof value === 'number') return String(value);
+  return typeof value === 'string' && value.length <= maxReadingLength ? value : undefined;
+}
 
 /** Returns a number as the device wrote it, including zeros at the end. `undefined` if the value isn't a number. */
 export const parseNumericText = (value: unknown): string | undefined =>
@@ -53,11 +54,12 @@ export function prependZeroIfTotalLengthIsThree(text: string): string {
 
 /** Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. */
 export function xianShiZhi(range: unknown, value: unknown): string {
-  const raw = parseShortText(value) ?? '--';
-  if (equalsCode(range, 0)) return `${raw}Hz`;
-  if (equalsCode(range, 1)) return `${formatRawNumber(value, 2) ?? raw}KHz`;
-  if (equalsCode(range, 2)) return `${formatRawNumber(value, 1) ?? raw}KHz`;
-  return equalsCode(range, 3) ? `${raw}KHz` : raw;
+  const rawText = parseShortText(value) ?? '--';
+  if (equalsCode(range, 0)) return `${rawText}Hz`;
+  if (equalsCode(range, 1)) return `${formatRawNumber(value, 2) ?? rawText}KHz`;
+  if (equalsCode(range, 2)) return `${formatRawNumber(value, 1) ?? rawText}KHz`;
+  if (equalsCode(range, 3)) return `${rawText}KHz`;
+  return rawText;
 }
 
 const faultTexts: TextKey[] = ['正常', '传感器异常', '高温报警', '低温报警', '过于潮湿', '过于干燥'];

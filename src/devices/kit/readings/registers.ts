@@ -117,9 +117,16 @@ const getRegister = (name: RegisterName): Register => registers[name];
 export const getRegisterDecimals = (supply: SupplyValues, name: RegisterName): number =>
   pickByModelSize(getRegister(name).decimals ?? 0, supply);
 
-/** The energy limit is shown in kWh from 10 kWh on. */
-const isShownInKilowattHours = (supply: SupplyValues, name: RegisterName): boolean =>
-  name === 'S-OWH' && (supply[name] ?? 0) >= 10 ** (4 + getRegisterDecimals(supply, name));
+/** Whether a value is shown in kWh instead of Wh. Only the energy limit is, from 10 kWh on. */
+function isShownInKilowattHours(supply: SupplyValues, name: RegisterName): boolean {
+  if (name !== 'S-OWH') return false;
+  const rawEnergyLimit = supply[name] ?? 0;
+  const rawTenKilowattHours = 10_000 * 10 ** getRegisterDecimals(supply, name);
+  return rawEnergyLimit >= rawTenKilowattHours;
+}
+
+/** How many more decimals a value has in kWh than in Wh. */
+const additionalKilowattHourDecimals = 3;
 
 /**
  * The unit as text. A temperature has none until the supply reports which one is set. The texts "ºC" and "ºF" begin with the
@@ -140,9 +147,10 @@ export function getScaledValue(
   decimalsToShow = getRegister(name).shownDecimals,
 ): string | undefined {
   if (name === 'probe' && supply.probe === noProbeValue) return undefined;
-  const decimals = getRegisterDecimals(supply, name);
-  const places = isShownInKilowattHours(supply, name) ? decimals + 3 : decimals;
-  return shiftAndRound(supply[name], places, decimalsToShow ?? decimals);
+  const rawDecimals = getRegisterDecimals(supply, name);
+  const isInKilowattHours = isShownInKilowattHours(supply, name);
+  const places = isInKilowattHours ? rawDecimals + additionalKilowattHourDecimals : rawDecimals;
+  return shiftAndRound(supply[name], places, decimalsToShow ?? rawDecimals);
 }
 
 /** The value as it is displayed, without the unit. */
@@ -153,12 +161,15 @@ export function formatRegister(supply: SupplyValues, name: RegisterName): string
 }
 
 /** Converts a typed number to the raw value. `unit` is only needed for the energy limit, which can be typed in Wh or kWh. */
-export const toRawRegisterValue = (
+export function toRawRegisterValue(
   supply: SupplyValues,
   name: RegisterName,
   typed: string,
   unit?: string,
-): number | undefined => toRawNumber(typed, getRegisterDecimals(supply, name) + (unit === 'KWh' ? 3 : 0));
+): number | undefined {
+  const rawDecimals = getRegisterDecimals(supply, name);
+  return toRawNumber(typed, unit === 'KWh' ? rawDecimals + additionalKilowattHourDecimals : rawDecimals);
+}
 
 /** The options for `Keypad.open` to edit a register. `send` gets the raw value. */
 export function createRegisterKeypad(
@@ -184,8 +195,10 @@ export function smallPercent(supply: SupplyValues, name: RegisterName, limit: Re
   const raw = supply[name];
   const max = supply[limit];
   if (raw === undefined || max === undefined || max <= 0) return undefined;
+  // The raw values of the register and its limit can have different decimals.
   const additionalDecimals = getRegisterDecimals(supply, name) - getRegisterDecimals(supply, limit);
-  const percent = (raw * 100) / (max * 10 ** additionalDecimals);
+  const maxWithSameDecimals = max * 10 ** additionalDecimals;
+  const percent = (raw * 100) / maxWithSameDecimals;
   return roundDecimal(percent, percent < 1 ? 1 : 0);
 }
 

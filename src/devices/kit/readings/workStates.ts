@@ -31,8 +31,8 @@ const standby: WorkState = { icon: 'standby', text: 'INDEXWENDU0待机' };
 const resting: WorkState = { icon: 'standby', text: '停止工作' };
 const working: WorkState = { icon: 'pump', text: '工作中', activity: 'cool' };
 /** The work state of a liquid level controller, whose relay switches a pump. */
-export const levelControllerWorkState = (relay: unknown): WorkState | undefined =>
-  [resting, working][parseNumber(relay)];
+export const levelControllerWorkState = (relayCode: unknown): WorkState | undefined =>
+  [resting, working][parseNumber(relayCode)];
 
 const longTexts: Partial<Record<IconName, TextKey>> = {
   heat: 'INDEXWENDU01加热中',
@@ -52,10 +52,10 @@ export const huoQuGongZuoZhuangTaiTuBiao = (code: unknown): WorkState | undefine
   parseNumber(code) === 99 ? standby : huoQuGongZuoZhuangTaiImg(code);
 
 /** Returns the work state of an older device, which reports its relay and "H" for heating or "C" for cooling. */
-export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay: unknown, letter: unknown): WorkState | undefined {
-  const code = parseNumber(relay);
-  if (letter === 'H') return [heatStopped, heating][code];
-  if (letter === 'C') return [coolStopped, cooling][code];
+export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayCode: unknown, direction: unknown): WorkState | undefined {
+  const code = parseNumber(relayCode);
+  if (direction === 'H') return [heatStopped, heating][code];
+  if (direction === 'C') return [coolStopped, cooling][code];
   return undefined;
 }
 

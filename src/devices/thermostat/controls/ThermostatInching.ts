@@ -24,7 +24,7 @@ export class ThermostatInching extends Inching {
     if (isKnown && Number.isNaN(setting.seconds)) return this.rejectHoldTime();
     this.close();
     if (!isKnown) return;
-    this.waitUntilStored(this.link.busy, setting.mode * setting.seconds);
+    this.waitUntilStored(this.link.busy, setting);
     this.link.sendToModule(`{"method":"wself","param":[${setting.mode},${setting.seconds}]}`);
     // Not all thermostats reply to the command itself.
     this.getJiDianQiZiSuo();
