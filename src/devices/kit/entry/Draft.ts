@@ -1,13 +1,13 @@
 /**
- * The settings in a form. Reports from the device update them, except for what the user has changed: that stays until it is
- * sent or discarded. Settings that belong together, such as minutes and seconds, must be changed in one call.
+ * The settings in a form. Reports from the device update them, except for the settings that the user has changed. Those stay
+ * until they are sent or discarded. Change settings that belong together, such as minutes and seconds, in one call.
  */
 import { observableState } from '../../../navigation/Screen';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 
 export class Draft<Settings extends object> {
   private readonly state: { reported: Settings; changes: Partial<Settings> };
-  /** Whether the changes were sent, so that the next report replaces them. */
+  /** Whether the changes were sent. The next report then replaces them. */
   private isSent = false;
 
   /** The form shows `initialValues` until the device reports its settings. */

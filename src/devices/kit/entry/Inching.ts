@@ -1,4 +1,4 @@
-/** The inching setting of a relay and its dialog. With inching, the relay switches itself off after the hold time. */
+/** The inching setting of a relay, and its dialog. With inching, the relay switches itself off after the hold time. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { BusyOverlay } from '../link/BusyOverlay';
@@ -15,7 +15,8 @@ interface HoldTime {
 }
 
 /**
- * An empty field counts as 0. Returns `NaN` if the hold time is missing, or has decimals, which the devices can't store.
+ * Returns the hold time in seconds. One empty field counts as 0. Returns `NaN` if the hold time is missing, or has decimals,
+ * which the devices can't store.
  */
 function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
   const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
@@ -37,7 +38,7 @@ export class Inching {
     baoChiShiJianFen: '',
     baoChiShiJian: '',
   });
-  /** The hold time that was sent, or 0 for "off". `undefined` once the device has reported the same. */
+  /** The hold time that was sent, or 0 if inching was switched off. `undefined` once the device has stored it. */
   private sentSeconds?: number;
 
   constructor(
@@ -81,8 +82,9 @@ export class Inching {
   }
 
   /**
-   * The setting as devices store it. It includes the hold time even if inching is off: the reported one if the typed one is
-   * invalid or 0, because the dialog hides both fields. `seconds` is NaN without a valid hold time.
+   * The setting to send: `mode` is 1 if inching is on, and 0 otherwise. `seconds` is the hold time, or `NaN` if it isn't valid.
+   * Devices store the hold time even if inching is off. The dialog then hides its fields, so the reported hold time replaces one
+   * that is invalid or 0.
    */
   get setting() {
     const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;
@@ -91,7 +93,7 @@ export class Inching {
     return { mode, seconds };
   }
 
-  /** Closes the dialog and sends the setting. An invalid hold time or 0 is refused, unless inching is off. */
+  /** Closes the dialog and sends the setting. Doesn't accept an invalid hold time, nor 0 if inching is on. */
   save(link: BrokerLink, busy: BusyOverlay, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     const isOff = this.form.values.jiDianQiZiSuoZhuangTai === false;
@@ -111,7 +113,7 @@ export class Inching {
     busy.keepUntil(() => this.sentSeconds === undefined);
   }
 
-  /** The dialog stays open if it shows the hold time, so that the user can correct it. */
+  /** Says that the hold time is invalid. The dialog stays open if it shows the hold time, so that the user can correct it. */
   protected rejectHoldTime(): void {
     if (!this.form.values.jiDianQiZiSuoZhuangTai) this.close();
     const hasDecimals = Object.values(this.holdTime).some(text => parseNumber(text) % 1);
@@ -119,8 +121,8 @@ export class Inching {
   }
 
   /**
-   * Shows the reported setting. A report may still contain the previous setting, so `onSaved` only runs when the report
-   * matches what was sent.
+   * Shows the reported setting. A report can still contain the previous setting, so `onSaved` only runs when the report matches
+   * the setting that was sent.
    */
   applyReport(mode: unknown, seconds: unknown): void {
     const totalSeconds = parseNumber(seconds) || 0;

@@ -1,4 +1,4 @@
-/** The dialog for the time after which a device switches itself off. */
+/** The dialog for the inching setting of a device: whether it switches itself off, and after what time. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';

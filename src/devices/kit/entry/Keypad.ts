@@ -5,9 +5,9 @@ import type { KeypadOptions } from '../../../widgets/keypad/WenDuKeyboard';
 import { formatNumberForCommand } from './numberText';
 import { warnIfUnitChanged } from './warnIfUnitChanged';
 
-/** If `value` isn't a number, the keypad opens empty. */
+/** What the keypad asks for, and what happens with the number. If `value` isn't a number, the keypad opens empty. */
 export interface KeypadRequest extends KeypadOptions {
-  /** Includes `min` and `max`. An entry outside is not sent, and `errorText` appears as a toast. */
+  /** The lowest and the highest accepted number. For other numbers, `errorText` appears as a toast, and nothing is sent. */
   range?: { min: number; max: number; errorText: string };
   /**
    * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `numberText` is `undefined`
@@ -20,7 +20,7 @@ export interface KeypadRequest extends KeypadOptions {
 
 export class Keypad {
   readonly state = observableState<{ request: KeypadRequest | undefined }>({ request: undefined });
-  /** Creates the request with the present unit. */
+  /** Creates the request with the present unit. `undefined` until the keypad is opened. */
   private createRequest?: () => KeypadRequest;
 
   constructor(private readonly screen: Screen) {}
@@ -63,7 +63,7 @@ export class Keypad {
     request.send(numberText, { typed, unit: unit ?? request.unit ?? '' });
   }
 
-  /** Discards an entry with more digits than the keypad allows. */
+  /** Closes the keypad without sending the number, because it has more digits than the keypad allows. */
   rejectTooManyDigits(): void {
     this.close();
     this.screen.toast(t('DIANJI输入数值错误'));

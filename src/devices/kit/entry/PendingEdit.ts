@@ -1,6 +1,7 @@
 /**
- * The number field that the user is editing. Its text is sent when the keyboard or the screen closes, or the user goes to
- * another field. A text without a number is not sent, and the field returns to its value.
+ * The number field that the user is editing, on a screen that may have several. The text is sent when the keyboard or the screen
+ * closes, or when the user goes to another field. A text without a number isn't sent, and the field shows the reported value
+ * again.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
@@ -10,20 +11,21 @@ import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
 import { warnIfUnitChanged } from './warnIfUnitChanged';
 
-/** The filter's result if it refuses the typed text. The field shows `restoredText` instead, which is not sent. */
+/** The result of a filter that doesn't accept the typed text. The field shows `restoredText` instead, which isn't sent. */
 export interface RejectedText {
   restoredText: string;
 }
 
 /**
- * How long after a refused key the next one still belongs to the refused number, in ms. Otherwise, the rest of that number would
- * be sent as a new one. The time is longer for users who type slowly, and for a 0 or a point, which rarely start a number.
+ * After a key that was rejected, the user often types the rest of the number, which must not be sent as a new number. So the
+ * next key still belongs to the rejected number for this time, in ms. The time is longer for users who type slowly, and for a 0
+ * or a point, which rarely start a number.
  */
 const [minRejectionTime, maxRejectionTime] = [1000, 3000];
 
 /**
- * Applies the last key to a refused text. The field shows its old value instead, `shownText`, and has selected it. So a
- * character replaces that value, and Backspace clears it.
+ * Adds the last key to a rejected text, or deletes a character for Backspace. The field doesn't show that text, but its old value
+ * `shownText`, which is selected. So a typed character replaces the old value, and Backspace clears it.
  */
 function continueRejectedText(rejectedText: string, shownText: string, newText: string): string {
   if (!newText) return rejectedText.slice(0, -1);
@@ -35,17 +37,17 @@ export class PendingEdit<Key extends string = string> {
   readonly state = observableState<{
     /** The key of the field that is being edited. Empty if there is none. */
     dangQianBianJiXiang: Key | '';
-    /** The text in that field. */
+    /** The text in the field that is being edited. */
     dangQianBianJiXiangValue: string;
   }>({
     dangQianBianJiXiang: '',
     dangQianBianJiXiangValue: '',
   });
-  /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
+  /** Whether the user has typed the text. Otherwise, it is a value from the device, which isn't sent: it may be outdated. */
   private isTyped = false;
   /** The unit of the present field when the user started to edit it, or last cleared it to type another number. */
   private typedUnit?: string;
-  /** What the user has typed in the present field, if the last key was refused. */
+  /** What the user has typed in the present field. Only set if the last key was rejected. */
   private rejectedText?: string;
   /** Returns the time since the last key in the present field, in ms. */
   private timeSinceKey = () => Infinity;
@@ -55,11 +57,11 @@ export class PendingEdit<Key extends string = string> {
   constructor(
     private readonly screen: Screen,
     private readonly handlers: {
-      /** Returns the text that the field shows after a change. */
+      /** Returns the text that the field shows after a key, or rejects the key. */
       filter(key: Key, text: string): string | RejectedText;
       /** Sends the number, which has the decimals that were typed. */
       commit(key: Key, numberText: string): void;
-      /** Returns the present unit of a field. A number is not sent if this has changed since the user started to edit. */
+      /** Returns the present unit of a field. If it changes while the user types, the number isn't sent. */
       getUnit?(key: Key): string;
       /** Runs instead of `commit` if the text contains no number, for example to show a message. */
       onMissingNumber?(): void;
@@ -93,6 +95,7 @@ export class PendingEdit<Key extends string = string> {
   changeText(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
     const typedText = this.getTypedText(text);
+    // The user has cleared the field, and will type a number in the present unit.
     if (!typedText) this.typedUnit = this.handlers.getUnit?.(key);
     const filteredText = this.handlers.filter(key, typedText);
     const isAccepted = typeof filteredText === 'string';
@@ -102,7 +105,7 @@ export class PendingEdit<Key extends string = string> {
     return isAccepted;
   }
 
-  /** Returns the changed text of the field, or the refused text with the last key if that key still belongs to it. */
+  /** Returns the changed text of the field. If the last key still belongs to a rejected text, returns that text with the key. */
   private getTypedText(text: string): string {
     const pause = this.timeSinceKey();
     const usualPause = this.shortestPause === Infinity ? 0 : this.shortestPause;

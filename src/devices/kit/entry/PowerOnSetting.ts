@@ -24,7 +24,7 @@ export class PowerOnSetting {
      * this command waits for the connection.
      */
     private readonly upShangDianStatus: (status: number) => void,
-    /** Returns the reported state. Without it, the reports must update `shangDianStatus` of this class. */
+    /** Returns the reported state. Without this function, the screen must update `shangDianStatus` for each report. */
     private readonly getReportedStatus?: () => number,
   ) {}
 

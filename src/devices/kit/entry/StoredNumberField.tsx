@@ -9,13 +9,13 @@ import { type DecimalTextOptions, decimalTextFilter, formatNumberForCommand } fr
 
 interface Draft<Value> {
   text: string;
-  /** What was stored for this text. */
+  /** The number that was stored for `text`. */
   storedValue: Value | number;
   /** The value before the user started to type. */
   previousValue: Value;
 }
 
-/** An empty text as `value` stands for an unknown number. */
+/** `value` is an empty text if the number isn't known. */
 type Props<Value extends number | ''> = Omit<NumberFieldProps, 'value' | 'onChangeText'> & {
   value: Value;
   /** The numbers that the field accepts. */

@@ -15,13 +15,13 @@ export interface ValueEditRequest {
   text?: string;
   /** The units to choose from. */
   options?: readonly Choice<number>[];
-  /** The selected unit. */
+  /** The value of the unit that is selected first. 0 by default. */
   unitVal?: number;
   /** Shows a slider with whole steps below the field. Moving the slider changes the text. */
   showSlider?: boolean;
   sliderLowerLimit?: number;
   sliderTopLimit?: number;
-  /** `entry` is a valid number with the decimals that were typed. A text without a number is refused before. */
+  /** Runs only if the text contains a number. `entry` is this number, with the decimals that were typed. */
   onSubmit(entry: string, unit: number): void;
 }
 
@@ -50,7 +50,7 @@ export class ValueEdit {
     this.state.request = undefined;
   }
 
-  /** Closes the dialog later, unless it was opened for another value meanwhile. */
+  /** Closes the dialog after a delay, unless it was opened for another value meanwhile. */
   closeAfter(ms: number): void {
     const { request } = this.state;
     this.screen.runAfter(ms, () => {

@@ -1,4 +1,4 @@
-/** Filters and formats numbers that the user types. They stay texts, so that "25.0" keeps its ".0" and "-" is possible. */
+/** Filters and formats numbers while the user types. They stay texts, so that "25.0" keeps its ".0", and "-" is possible. */
 import { parseNumber } from '../readings/parseNumber';
 import { truncateDecimal } from '../readings/decimals';
 
@@ -13,8 +13,8 @@ export interface DecimalTextOptions {
 export const keepDigitsAndPoints = (text: string): string => text.replace(/([\d.])-.*|[^\d.]/g, '$1');
 
 /**
- * Returns the text that a number field shows after each key: only digits and the first point. Whole numbers lose their leading
- * zeros. If the field allows no decimals, "75.5" becomes "75", not "755".
+ * Returns the text that a number field shows after each key. Keeps only digits, the first point, and a minus if `negative` is
+ * set. Removes leading zeros of integers. If the field allows no decimals, "75.5" becomes "75", not "755".
  */
 export function decimalTextFilter(text: string, { decimals, negative }: DecimalTextOptions): string {
   const sign = negative && text.startsWith('-') ? '-' : '';
@@ -32,7 +32,7 @@ export function clampNumberText(text: string, min: number, max: number): string 
   return text;
 }
 
-/** Like `clampNumberText`, but also replaces other spellings of `min`: if `min` is "0", "00" becomes "0". */
+/** Like `clampNumberText`, but for integers. Also replaces other spellings of `min`: if `min` is "0", "00" becomes "0". */
 export function clampIntegerText(text: string, min: string, max: string): string {
   const number = parseNumber(text);
   if (number > Number(max)) return max;

@@ -1,13 +1,13 @@
-/** The model and the temperature unit of a power supply, for the screens that are opened from the supply's own screen. */
+/** The model and the temperature unit of a power supply, for subpages of the supply's screen. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { parseSupplyStatus, type SupplyValues } from './registers';
 
 export interface SupplyStatusParams {
-  /** The supply's status array when the screen opened. It has placeholders until the supply's first report. */
+  /** The supply's status array when the subpage was opened. Contains placeholders if the supply hadn't reported yet. */
   powerReadParam: readonly unknown[];
-  /** Resolves to the first reported status. Only set if there was none yet when the screen opened. */
+  /** Resolves to the first reported status array. Only set if the supply hadn't reported when the subpage was opened. */
   firstStatus?: Promise<readonly unknown[]>;
-  /** Returns the last reported status array. Without it, the screen doesn't notice a change of the temperature unit. */
+  /** Returns the last reported status array. Without it, the subpage doesn't notice a change of the temperature unit. */
   getStatus?: () => readonly unknown[];
 }
 
@@ -26,8 +26,8 @@ export class SupplyUnits {
   }
 
   /**
-   * `undefined` until the supply reports. A guess would be dangerous: small and big models scale currents differently, so a
-   * command could set ten times the current.
+   * `undefined` until the supply's first report. Don't guess the model until then: small and big models scale currents
+   * differently, so a command could set ten times the current.
    */
   get reportedUnits(): SupplyValues | undefined {
     const { getStatus } = this.screen.params;

@@ -1,8 +1,10 @@
 /**
- * Exact decimal arithmetic: it moves the decimal point within a string of digits, so there are no binary rounding errors. Each
- * function takes a number, or a string that contains one, and returns `undefined` for anything else. None returns "-0".
+ * Exact decimal arithmetic. These functions move the decimal point within a string of digits, so there are no binary rounding
+ * errors. Each of them takes a number, or a string that contains one, and returns `undefined` for anything else. None returns
+ * "-0".
  */
 
+/** A number as text, without its sign and decimal point. `whole` or `fraction` can be empty, and `whole` can start with zeros. */
 interface Digits {
   negative: boolean;
   whole: string;
@@ -22,7 +24,7 @@ function parseDigits(value: unknown, places: number): Digits | undefined {
   return { negative, whole: digits.slice(0, pointPosition), fraction: digits.slice(pointPosition) };
 }
 
-/** Adds 1 to a whole number of any length: "0199" becomes "0200". At least one digit must not be a 9. */
+/** Adds 1 to an integer of any length: "0199" becomes "0200". At least one digit must not be a 9. */
 const incrementDigits = (digits: string): string =>
   digits.replace(
     /([0-8])(9*)$/,
@@ -60,7 +62,7 @@ export const formatRawNumber = (raw: unknown, decimals: number): string | undefi
 /** Rounds to exactly `decimals` decimals, halves away from zero. */
 export const roundDecimal = (value: unknown, decimals: number): string | undefined => shiftAndRound(value, 0, decimals);
 
-/** Returns exactly `decimals` decimals and drops further ones without rounding. */
+/** Returns the value with exactly `decimals` decimals, without rounding: 1.29 becomes "1.2". */
 export function truncateDecimal(value: unknown, decimals: number): string | undefined {
   const digits = parseDigits(value, 0);
   return digits && formatDigits(digits, decimals, 'drop');
@@ -72,7 +74,7 @@ export function toRawNumber(value: unknown, places: number): number | undefined 
   return text === undefined ? undefined : Number(text);
 }
 
-/** "7.6" becomes 8. */
+/** Rounds to an integer: "7.6" becomes 8. */
 export const roundToInteger = (value: unknown): number | undefined => toRawNumber(value, 0);
 
 /** Moves the decimal point to the left by `places`, without rounding and without zeros at the end. */

@@ -1,4 +1,4 @@
-/** How many entries the program lists of a device have, and how many fit into them. */
+/** How many entries are in each program list of a device, and how many fit into the list. */
 import { parseNumber } from './parseNumber';
 import { itemAt } from './readings';
 
@@ -12,6 +12,7 @@ export interface EntryCount {
   total: number;
 }
 
+/** Parses one of the [current, total] pairs that a device reports. */
 export function parseEntryCount(pairs: unknown, position: number): EntryCount | undefined {
   const pair = itemAt(pairs, position);
   const count = { current: parseNumber(itemAt(pair, 0)), total: parseNumber(itemAt(pair, 1)) };

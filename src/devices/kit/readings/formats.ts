@@ -5,7 +5,7 @@ import { formatRawNumber, roundDecimal, truncateDecimal, toRawNumber } from './d
 export type Formatter = (value: unknown) => string;
 
 /**
- * Creates a function that returns "--" for anything but a number, and otherwise the result of `formatNumber`. That gets the
+ * Creates a function that returns "--" for anything but a number, and otherwise the result of `format`. `format` gets the
  * number, its sign ("-" or empty), and the integer digits of its absolute value.
  */
 const createFormatter =
@@ -30,20 +30,26 @@ function floorDecimal(number: number, decimals: number): string {
   return formatRawNumber(nextLowerNumber, decimals)!;
 }
 
+/** Rounds to two decimals: 1.238 becomes "01.24". */
 export const formatVoltage = createFormatter(number => roundDecimal(number, 2)!.padStart(5, '0'));
 
+/** Rounds down to three decimals: 1.2389 becomes "1.238". */
 export const formatCurrent = createFormatter(number => floorDecimal(number, 3));
 
+/** Truncates to two decimals: 1.238 becomes "01.23". */
 export const formatNumber = createFormatter((number, sign) => sign + padMagnitude(number, 2));
 
+/** The current of a big model. Like `formatNumber`, but shows "1000" from 1000 on. */
 export const formatBigCurrent = createFormatter((number, sign, integerDigits) =>
   integerDigits.length > 3 ? '1000' : formatNumber(number),
 );
 
+/** Truncates to two decimals below 100, one below 1000, and none above: "12.34", "123.4", "1234". */
 export const formatPower = createFormatter(
   (number, sign, integerDigits) => sign + padMagnitude(number, clamp(4 - integerDigits.length, 0, 2)),
 );
 
+/** The power of a big model. Truncates to one decimal: 12.38 becomes "12.3". */
 export const formatBigPower = createFormatter((number, sign) =>
   number === 0 ? '000.0' : sign + padMagnitude(number, 1),
 );

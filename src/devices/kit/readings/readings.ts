@@ -19,12 +19,12 @@ export function parseSwitch(value: unknown): boolean | undefined {
 /** Whether the device has reported a value other than 0. */
 export const isNonZero = (value: unknown): boolean => value !== undefined && value !== null && !equalsCode(value, 0);
 
-/** Longer strings aren't readings. */
+/** The maximum length of a string that can be a reading. */
 const maxReadingLength = 12;
 
 /**
- * Converts a reported number or string to text. Strings of more than 12 characters can't be readings and give `undefined`. For
- * names and ids, which may be longer, use `asOptionalText`.
+ * Converts a reported number or string to text. Returns `undefined` for strings of more than 12 characters, because they can't
+ * be readings. For names and ids, which may be longer, use `asOptionalText`.
  */
 export function parseShortText(value: unknown): string | undefined {
   if (typeof value === 'number') return String(value);
@@ -48,11 +48,15 @@ export function splitNumber(value: unknown): SplitNumber {
   return { integer, fraction: fraction || '0' };
 }
 
+/** Fills a reading of three digits up to four: "1.23" becomes "01.23". */
 export function prependZeroIfTotalLengthIsThree(text: string): string {
   return text.replace('.', '').length === 3 ? `0${text}` : text;
 }
 
-/** Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. */
+/**
+ * Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. It decides the
+ * unit and the decimals.
+ */
 export function xianShiZhi(range: unknown, value: unknown): string {
   const rawText = parseShortText(value) ?? '--';
   if (equalsCode(range, 0)) return `${rawText}Hz`;
@@ -62,6 +66,7 @@ export function xianShiZhi(range: unknown, value: unknown): string {
   return rawText;
 }
 
+/** The index is the fault code. */
 const faultTexts: TextKey[] = ['正常', '传感器异常', '高温报警', '低温报警', '过于潮湿', '过于干燥'];
 
 /** The text for the fault code of a thermostat or channel. `undefined` for unknown codes. */

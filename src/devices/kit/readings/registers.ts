@@ -1,6 +1,6 @@
 /**
- * The registers of a DC power supply. A status array has the raw value of each register at a fixed position. The table here
- * says how to scale, display and edit them.
+ * The registers of a DC power supply, which are its readings and settings. The supply reports their raw values in an array. The
+ * table `registers` has the position of each register in this array, and says how to scale, display and edit its value.
  */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { KeypadRequest } from '../entry/Keypad';
@@ -23,6 +23,7 @@ export interface Register {
   typedDecimals?: number;
   /** "º" stands for the temperature unit that is set on the supply. */
   unit?: string;
+  /** Formats the scaled value. Without it, the scaled value is shown as it is. */
   format?: ByModelSize<Formatter>;
   /** Title of the keypad. */
   keypadTitle?: TextKey;
@@ -37,7 +38,7 @@ const volts = { decimals: 2, unit: 'V' } as const;
 const amperes = { decimals: [3, 2], unit: 'A', format: [formatCurrent, formatBigCurrent] } as const;
 const watts = { unit: 'W', format: [formatPower, formatBigPower] } as const;
 
-/** A name in capitals is also the method in the command that changes the register. */
+/** A name in capitals is also the `method` of the command that changes the register. */
 // prettier-ignore
 export const registers = {
   voltage: { position: 0, ...volts, format: formatVoltage },
@@ -88,8 +89,9 @@ export type EditableRegister = {
 }[RegisterName];
 
 /**
- * Raw values by register name. Values that aren't numbers are missing. Formatting also needs `model`, which decides the scale of
- * some values, and "F-C", the temperature unit. A data group has neither, so `parseGroup` adds them.
+ * Raw values by register name. A value is missing if the supply hasn't reported a number. To format the other values, `model`
+ * and "F-C" are needed too: the model decides the scale of some values, and "F-C" is the temperature unit. A data group has
+ * neither, so `parseGroup` adds them.
  */
 export type SupplyValues = Readonly<Partial<Record<RegisterName, number>>>;
 
@@ -97,10 +99,12 @@ const registerNames = Object.keys(registers) as RegisterName[];
 /** The probe's raw value while no probe is connected. */
 const noProbeValue = 8888;
 
+/** Parses the array that a supply reports. */
 export function parseSupplyStatus(powerReadParam: unknown): SupplyValues {
   const supply: Partial<Record<RegisterName, number>> = {};
   for (const name of registerNames) {
     const raw = parseNumber(itemAt(powerReadParam, registers[name].position));
+    // This is also false for `NaN`.
     if (Math.abs(raw) <= Number.MAX_SAFE_INTEGER) supply[name] = raw;
   }
   return supply;
@@ -129,7 +133,7 @@ function isShownInKilowattHours(supply: SupplyValues, name: RegisterName): boole
 const additionalKilowattHourDecimals = 3;
 
 /**
- * The unit as text. A temperature has none until the supply reports which one is set. The texts "ºC" and "ºF" begin with the
+ * The unit as text. Empty for a temperature until the supply reports the temperature unit. The texts "ºC" and "ºF" begin with the
  * ordinal sign, not with the degree sign.
  */
 export function getRegisterUnit(supply: SupplyValues, name: RegisterName): string {
@@ -190,7 +194,7 @@ export function createRegisterKeypad(
   };
 }
 
-/** A value in percent of its limit, with one decimal below 1 %. `undefined` if there is no limit. */
+/** Returns a value in percent of its limit, with one decimal below 1 %. `undefined` if the value is missing, or has no limit. */
 export function smallPercent(supply: SupplyValues, name: RegisterName, limit: RegisterName): string | undefined {
   const raw = supply[name];
   const max = supply[limit];

@@ -44,14 +44,17 @@ const longTexts: Partial<Record<IconName, TextKey>> = {
 /** Screens with a single reading have room for longer texts. */
 export const longWorkStateText = ({ icon, text }: WorkState): TextKey => longTexts[icon] ?? text;
 
-/** Returns the work state for a reported code. */
+/** Returns the work state ("gong zuo zhuang tai") for a reported code. */
 export const huoQuGongZuoZhuangTaiImg = (code: unknown): WorkState | undefined => workStates[parseNumber(code)];
 
 /** Like `huoQuGongZuoZhuangTaiImg`, but also knows code 99, which means standby. */
 export const huoQuGongZuoZhuangTaiTuBiao = (code: unknown): WorkState | undefined =>
   parseNumber(code) === 99 ? standby : huoQuGongZuoZhuangTaiImg(code);
 
-/** Returns the work state of an older device, which reports its relay and "H" for heating or "C" for cooling. */
+/**
+ * Returns the work state of an older device, which doesn't report a code for it. `relayCode` is 1 while its relay is on, and
+ * `direction` is "H" for heating or "C" for cooling.
+ */
 export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayCode: unknown, direction: unknown): WorkState | undefined {
   const code = parseNumber(relayCode);
   if (direction === 'H') return [heatStopped, heating][code];
@@ -59,5 +62,5 @@ export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayCode: unknown, directi
   return undefined;
 }
 
-/** The work state of a thermostat with one relay for heating and one for cooling. */
+/** The work state of a thermostat with one relay for heating and one for cooling. Such thermostats have codes of their own. */
 export const twoRelayWorkState = (code: number): WorkState | undefined => [standby, heating, cooling][code];
