@@ -81,7 +81,7 @@ function getStoreLinks(): string[] {
 const splashDelayAfterLogin = 300;
 /** The pause after a failed request for the latest version of the app, in ms. */
 const versionRetryDelay = 500;
-/** How long the back end may take to respond before the user can retry, in ms. */
+/** How long the back end may take to respond before the app shows an error, in ms. */
 const answerTimeout = 10_000;
 const maxVersionRetries = 5;
 
@@ -107,8 +107,9 @@ export class AppStart {
     /** Shows the start-up screen. */
     bootCover: true,
   });
-  /** How often the version check has failed. */
+  /** How often the version check was repeated after a failure. */
   private versionTimes = 0;
+  /** How often the user has tapped "retry". */
   private retryCount = 0;
   private stopNetworkPoll: (() => void) | undefined;
   private cleanups: (() => void)[] = [];
@@ -116,9 +117,7 @@ export class AppStart {
   private loginRecord: Promise<LoginRecord | null> | undefined;
   private readonly cover: BootCover = { hide: () => this.updateState({ bootCover: false }) };
 
-  /**
-   * `preloadFirstScreen` runs as soon as it is known whether a login is stored, and can load the first screen's code.
-   */
+  /** `preloadFirstScreen` runs as soon as it is known whether a login is stored. It can load the first screen's code. */
   constructor(private readonly preloadFirstScreen: (signedIn: boolean) => void = () => undefined) {}
 
   start(): void {
@@ -192,11 +191,7 @@ export class AppStart {
     if (language) setLanguage(language);
   }
 
-  /**
-   * Sends a request, and lets the user retry if there is no answer within `answerTimeout`. A later answer still
-   * continues the start, unless the user has retried: then the promise never settles, because the start has begun
-   * again.
-   */
+  /** Sends a request, and lets the user retry if there is no response within `answerTimeout`. */
   private async requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
     const retryCountAtStart = this.retryCount;
     const stopTimeout = startTimeout(answerTimeout, () => this.updateState({ requestFail: true }));
@@ -204,6 +199,8 @@ export class AppStart {
       return await request<T>(endpoint, values);
     } finally {
       stopTimeout();
+      // A late response still continues the start, unless the user has retried. Then the start has begun again, so this
+      // promise never settles.
       const hasUserRetried = this.retryCount !== retryCountAtStart;
       if (hasUserRetried) await waitForever();
     }
@@ -237,7 +234,10 @@ export class AppStart {
     await this.getTokenStorage();
   }
 
-  /** Offers an update if the back end has a newer version of the app. */
+  /**
+   * Offers an update if the back end has a newer version and its `isIosOnline` is 1. Also sets `needUpdate` and
+   * `isIosOnline` in `globals`.
+   */
   private offerUpdateIfNewer({ versionName, isIosOnline, message }: VersionAnswer): void {
     if (typeof versionName !== 'string') throw new TypeError('no version');
     // Compare the versions as texts, not as numbers: the back end's version names rely on that.
@@ -262,7 +262,7 @@ export class AppStart {
   private async goToMarket(): Promise<void> {
     for (const link of getStoreLinks())
       try {
-        // Don't ask first whether the phone can open the link: Android also says no for stores that it can open.
+        // Don't check first whether the phone can open the link: Android denies this for some stores that it can open.
         return await phone.openUrl(link);
       } catch {
         // Try the next link.
@@ -278,7 +278,7 @@ export class AppStart {
       globals.curUserPhone = record.phone;
       globals.headerToken = record.loginToken;
       globals.isSignedIn = 'true';
-      // Only connect at once if signed in. Otherwise `startReconnectCheck` connects a little later.
+      // Connect to the broker at once. Without this line, `startReconnectCheck` would do it up to a second later.
       mqttInit();
       this.updateState({ signedIn: 'true', requestFail: false });
     } else {

@@ -4,10 +4,10 @@ import { observable, runInAction } from 'mobx';
 export interface AlertButton {
   text: string;
   onPress?: () => void;
-  /** The button does something that can't be undone. */
+  /** Whether the button does something that can't be undone. */
   danger?: boolean;
 }
-/** The button that confirms is the last one, in all alerts of the app. */
+/** The last button is always the one that confirms. */
 type AlertButtons = [...no: AlertButton[], yes: AlertButton];
 export interface Alert {
   id: number;

@@ -2,7 +2,7 @@
 
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
-/** Formats seconds as mm:ss, or minutes as hh:mm. The first part can have more than two digits. */
+/** Formats seconds as "mm:ss", or minutes as "hh:mm". The first part can have more than two digits. */
 export const formatBase60 = (count: number): string => `${twoDigits(Math.floor(count / 60))}:${twoDigits(count % 60)}`;
 
 const tokenFormatters: Record<string, (d: Date) => string> = {
@@ -38,7 +38,7 @@ export const DateUtils = {
   /** The phone's time zone in hours ahead of UTC, such as 8 or 5.75. For UTC itself, `|| 0` turns -0 into 0. */
   getTimezone: (): number => -new Date().getTimezoneOffset() / 60 || 0,
 
-  /** Moves a time to today and keeps its local time of day. Both are in Unix seconds. */
+  /** Returns the same local time of day, but today. The argument and the result are in Unix seconds. */
   convertToToday(seconds: number): number {
     const timeOfDay = new Date(seconds * 1000);
     const today = new Date();
@@ -47,14 +47,11 @@ export const DateUtils = {
   },
 };
 
-/**
- * Returns the date of `day` with the time of `instant`.
- *
- * `moveToDay` and `moveToTime` change a `Date` only if necessary. When summer time ends, an hour occurs twice, and
- * setting any field of a `Date` moves a time in the second of these hours to the first.
- */
+/** Returns the date of `day` with the time of `instant`. */
 export function moveToDay(instant: Date, day: Date): Date {
   const result = new Date(instant);
+  // Change the `Date` only if necessary. When summer time ends, an hour occurs twice, and setting any field of a `Date`
+  // moves a time in the second of these hours to the first.
   if (day.toDateString() !== instant.toDateString())
     result.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
   return result;
@@ -63,6 +60,7 @@ export function moveToDay(instant: Date, day: Date): Date {
 /** Returns the date and the seconds of `instant` with the hour and the minute of `time`. */
 export function moveToTime(instant: Date, time: Date): Date {
   const result = new Date(instant);
+  // Like `moveToDay`, change the `Date` only if necessary.
   if (time.getHours() !== instant.getHours() || time.getMinutes() !== instant.getMinutes())
     result.setHours(time.getHours(), time.getMinutes());
   return result;

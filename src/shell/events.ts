@@ -1,8 +1,6 @@
 /**
- * Events between screens that don't import each other, with the type of each event's payload. An event with `void` has
- * none.
- *
- * The names in pinyin begin with `ref` (refresh) and mostly name the data to reload.
+ * Events between screens that don't import each other. The type of each event is that of its payload, and `void` means
+ * that there is no payload. Most Chinese names begin with `ref` (refresh) and name the data to reload.
  */
 export interface AppEvents {
   USER_LOGIN_SUCCESS: void;
@@ -14,13 +12,19 @@ export interface AppEvents {
    * closed. The connection to the broker has been checked before this event.
    */
   lineInDoubt: void;
-  /** A command of the screen with this key got no reply in time. The screen queries its devices' status again. */
+  /**
+   * A device hasn't replied to a command in time. The screen that sent the command queries the device's status again. The
+   * payload is the key of this screen's route.
+   */
   unanswered: string;
-  /** A command of the screen with this key was lost before it reached the broker, so there won't be a reply. */
+  /**
+   * A command was lost, so there won't be a reply. The payload is the key of the route of the
+   * screen that sent the command.
+   */
   orderLost: string;
-  /** The user has tapped a switch on the screen with this key. */
+  /** The user has tapped a switch. The payload is the key of the screen's route. */
   turned: string;
-  /** "Refresh whether the device is online": a subpage has closed, and the device's screen below subscribes again. */
+  /** "Refresh whether the device is online": a subpage has closed. The device's screen subscribes again. */
   refSheBeiZaiXian: void;
   /** Reload the device list, with its categories. */
   refSheBeiFenLei: void;
@@ -36,7 +40,7 @@ export interface AppEvents {
   accountChanged: { phone?: string; wxOpenId?: string };
   /** "Add device": the button in the middle of the tab bar was tapped. */
   tianJiaSheBei: void;
-  /** Query the status of the relay with this MAC address. */
+  /** Query the status of a relay. The payload is its MAC address. */
   findnowstatus: string;
   /** Reload the number of timers that a device's screen shows. */
   refDingShiGeShuList: void;
@@ -58,9 +62,9 @@ export interface AppEvents {
   refWenDuParam: void;
   /** A power supply's settings have closed. Its screen queries the values again. */
   refDianYuanParam: void;
-  /** A screen above a multi-channel controller's overview has closed. The overview subscribes again. */
+  /** A subpage of a multi-channel controller has closed. The controller's screen subscribes again. */
   refDuoLuGaiLanParam: void;
-  /** A screen above the list of slaves has closed. The list subscribes again. */
+  /** A subpage of the list of slaves has closed. The list subscribes again. */
   refChuMoPingLieBiao: void;
   /** A subpage of a two-channel PWM generator has closed. */
   refShuangLuPWMListener: void;
@@ -84,7 +88,10 @@ export interface AppEvents {
   tongYiYinSi: boolean;
   /** A device was added. The screens that led to this step close themselves. */
   goBackTwo: void;
-  /** The Wi-Fi form above the Bluetooth search has closed. The search disconnects from the device. */
+  /**
+   * The form for the Wi-Fi settings has closed. The Bluetooth search, which has opened the form, disconnects from the
+   * device.
+   */
   disconnectMvlBle: void;
 }
 

@@ -7,7 +7,7 @@ export const globals = {
   tenantId: settings.tenantId,
   /** The login token. Empty while signed out. */
   headerToken: '',
-  /** "999" from the start of the app until the stored login has been checked. */
+  /** Whether a user is signed in. "999" while the app starts, until it has checked the stored login. */
   isSignedIn: 'loadding' as 'loadding' | '999' | 'true' | 'false',
   /**
    * The signed-in account: the dial code, a hyphen, and the phone number or e-mail address, as in "+86-13800138000".
@@ -23,13 +23,11 @@ export const globals = {
   dangqianVersion: '2.2.23',
   /** True until the version check has found no update to offer, or the user has dismissed the update. */
   needUpdate: true,
-  /**
-   * Whether the back end wants a few extra rows to be shown, like the consent on the sign-in screen: "1" or 1 if so.
-   */
+  /** "1" or 1 if the app shows a few extra rows, such as the consent on the sign-in screen. The back end decides this. */
   isIosOnline: '0' as string | number,
   /** Whether the back end has switched on ads. */
   isGuangGaoOpen: false,
-  /** LAN addresses of the power supplies and PWM generators that already got their first datagram. */
+  /** LAN addresses of the power supplies and PWM generators to which the first datagram was already sent. */
   dianYuanSocketIPList: [] as string[],
   /** The device's reply to the Wi-Fi settings that it got over Bluetooth: 1 success, 0 failure, 9 no reply yet. */
   LanYaPeiDui: 9,
@@ -37,13 +35,13 @@ export const globals = {
   LanYaPeiDuiSheBei: '',
   /** The id of the category that was selected when the user tapped "add device". */
   dangQainFenZuId: '',
-  /** The name of that category. */
+  /** The name of the category that was selected when the user tapped "add device". */
   dangQainFenZuName: '',
 };
 
 /**
- * Returns a function that says whether the same account is still signed in. Call that function after a request: if it returns
- * `false`, the response belongs to another account.
+ * Call this before a request, and the returned function after the response. It returns whether the same account is still
+ * signed in. If not, the response belongs to another account.
  */
 export function startAccountCheck(): () => boolean {
   const countAtStart = globals.accountChangeCount;

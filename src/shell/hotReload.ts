@@ -2,9 +2,10 @@
 import { createAtom } from 'mobx';
 
 const textsAtom = createAtom('texts');
+/** The object that the app reads its texts from. Stays the same when `texts.ts` is loaded again after an edit. */
 let shownTexts: object | undefined;
 
-/** Makes the component that is rendering render again after an edit of the texts. */
+/** Call this during rendering. The component then renders again after each edit of the texts. */
 export const observeTextEdits = (): void => void textsAtom.reportObserved();
 
 /** `texts.ts` calls this when it is loaded, and after each edit of that file. */

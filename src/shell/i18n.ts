@@ -20,11 +20,13 @@ export function t(key: TextKey, options?: { locale: Language }): string {
 
 export const I18n = { locale: 'zh' as Language, t };
 
-/** Matches a text that starts with a sign that needs no space before it, such as a full stop, "%" or "℃". */
+/** Matches a text that begins with a character that needs no space before it, such as a full stop, "%" or "℃". */
 const closingSignPattern = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
-/** Match two texts that need no space between them in English. `spaceBetween` joins the texts with "¦" for this. */
+/**
+ * Patterns for two texts that need no space between them in English. The character "¦" marks the place between the texts.
+ */
 const noSpacePatterns = [
-  // There already is a space, or the first text ends with an opening bracket or a slash.
+  // There is already a space, or the first text ends with an opening bracket or a slash.
   /[\s([{/]¦|¦\s/,
   // Chinese punctuation includes its own space, and Chinese words aren't separated by spaces.
   /[\u3000-\u303f\uff00-\uffef]¦|[\u3400-\u9fff]¦[\u3400-\u9fff]/,

@@ -1,7 +1,6 @@
 /**
- * The navigator accepts only plain data as route parameters, but screens also pass functions to other screens and to
- * the buttons of their header. `packParams` replaces each function by an empty object, and `unpackParams` restores the
- * function.
+ * Lets screens pass functions as route parameters, although the navigator accepts only plain data. `packParams` replaces
+ * each function with an empty object, the token, and `unpackParams` restores the function.
  */
 const functionsByToken = new WeakMap<object, unknown>();
 

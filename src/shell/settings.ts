@@ -3,7 +3,7 @@
  * real back end sets the environment variables that `.env.example` describes.
  */
 
-// Write out each variable's full name: the bundler replaces only the literal text `process.env.EXPO_PUBLIC_…` by its
+// Write out each variable's full name: the bundler only replaces the literal text `process.env.EXPO_PUBLIC_…` with the
 // value.
 const env = {
   sandbox: process.env.EXPO_PUBLIC_SANDBOX,
@@ -49,7 +49,7 @@ for (const name of Object.keys(env) as (keyof typeof env)[]) {
 // The app appends paths to this address.
 env.backEnd = env.backEnd?.replace(/\/+$/, '');
 
-/** "null" for a page that doesn't come from a server. */
+/** The origin of the web page. It is the text "null" if the page doesn't come from a server. */
 const pageOrigin = (globalThis as { location?: { origin?: string } }).location?.origin;
 const isPageFromServer = pageOrigin && pageOrigin !== 'null';
 /** The address of the sandbox. In a browser, the sandbox also served the app. */
@@ -64,7 +64,7 @@ export const settings = {
   backEnd: env.backEnd ?? serverOrigin,
   /** The broker's WebSocket address, including its path. */
   broker: env.broker ?? `${serverOrigin.replace(/^http/, 'ws')}/mqtt`,
-  /** `undefined` for the manufacturer's own customers. */
+  /** The id of the tenant whose customers use this build. `undefined` for the manufacturer's own customers. */
   tenantId: env.tenantId,
 
   /** The Triple DES key that encrypts request parameters, 24 characters. */
@@ -92,7 +92,7 @@ export const settings = {
   appleStorePage: env.appleStorePage,
   /** The manufacturer's website, without a trailing "/". */
   manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,
-  /** The link that opens the short-video app. */
+  /** The link that opens the manufacturer's page in the short-video app. */
   shortVideoLink: env.shortVideoLink ?? `${serverOrigin}/site/short-video`,
   productManualPage: env.productManualPage ?? `${serverOrigin}/site/product-manual`,
   shortVideoPage: env.shortVideoPage ?? `${serverOrigin}/site/short-video`,
@@ -129,7 +129,7 @@ export const settings = {
     ...(env.adIds ? (JSON.parse(env.adIds) as object) : {}),
   },
 
-  /** Shown for devices that have not reported a city. */
+  /** The city that is shown for devices that haven't reported one. */
   defaultCity: {
     zh: '北京',
     en: 'Beijing',
@@ -159,7 +159,7 @@ export const settings = {
     ...(env.speakerToken ? (JSON.parse(env.speakerToken) as object) : {}),
   },
 
-  /** Shown above the chart of the thermostat `products.customLabelProductId`. */
+  /** The text above the chart of the thermostat that has the product id `customLabelProductId`. */
   customProductLabel: env.customProductLabel ?? 'Velmorax industrial series',
 
   /** The back end's ids of the product classes and products that the app treats differently from others. */
@@ -178,15 +178,20 @@ export const settings = {
     pwmGeneratorBClassId: 'c1a55000-0000-4000-8000-000000000012',
     weatherClockClassId: 'c1a55000-0000-4000-8000-000000000013',
     heatingPadClassId: 'c1a55000-0000-4000-8000-000000000014',
+    /** The stick that switches a PC on. Its tile shows an icon instead of a switch. */
     powerPictureProductId: '9a0d0c70-0000-4000-8000-000000000001',
     /** The power supply with the display of a weather clock. */
     displayPowerSupplyProductId: '9a0d0c70-0000-4000-8000-000000000021',
+    /** The climate controller for pianos. It reports its status as an array instead of an object. */
     sensorArrayProductId: '9a0d0c70-0000-4000-8000-000000000002',
     thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
     thermostatAutoProductId: '9a0d0c70-0000-4000-8000-000000000004',
+    /** The controller whose tile shows the reading in percent. */
     humidityProductId: '9a0d0c70-0000-4000-8000-000000000005',
     customLabelProductId: '9a0d0c70-0000-4000-8000-000000000012',
+    /** The thermostat whose tile shows only an icon. */
     thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',
+    /** The thermostat whose tile has a button to switch it on while it is off. */
     thermostatPoffProductId: '9a0d0c70-0000-4000-8000-000000000007',
     /** The weather clock that stores its photos as JPEG files. */
     jpegPhotoClockProductId: '9a0d0c70-0000-4000-8000-000000000060',

@@ -1,6 +1,8 @@
 /**
- * Stores data permanently on the phone, in entries that can expire. All areas share the same keys, so an entry can be
- * loaded from any area, except from those that are copied to the user's next phone.
+ * Stores data permanently on the phone, in entries that can expire.
+ *
+ * An area isn't a separate store: most areas share their keys, so an entry can also be loaded from another one. Only the
+ * two areas with `copiedKeyValue` use another store, which is copied to the user's next phone.
  */
 import { copiedKeyValue, keyValue, type KeyValue, prepareNewInstallation } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
@@ -27,7 +29,7 @@ class StorageError extends Error {
   }
 }
 
-/** By key. Writes to the same key run one after the other, and a read waits for the writes before it. */
+/** The last write to each key. Writes to the same key run one after the other, and a read waits for the earlier writes. */
 const pendingWrites = new Map<string, Promise<void>>();
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
@@ -118,6 +120,7 @@ class StorageArea {
   }
 
   remove({ key }: { key: string }): Promise<void> {
+    // Another area may have cached the same entry.
     for (const area of allAreas) area.cache.delete(key);
     const removed = queueWrite(key, async () => (await this.openStore(key)).remove(key));
     removed.catch(() => undefined);

@@ -49,7 +49,7 @@ const schemaStatements = [
   )`,
 ];
 
-/** Inserts a whole batch with one statement. It is fast, and stores either all samples or none. */
+/** Inserts a whole batch at once, which is fast, and stores either all samples or none. */
 const insertStatement = `INSERT OR REPLACE INTO temperature_log (device_business_id, topic, time, data_value, time_stemp)
   SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`;
 

@@ -52,9 +52,9 @@ export interface Endpoint {
    * `msg`, but only its Chinese text counts.
    */
   signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'none';
-  /** Shows "Network error" in an alert if there is no response. A text, such as an error code, is put in front of it. */
+  /** Shows the alert "Network error" if there is no response. A text, such as an error code, is shown before these words. */
   networkErrorAlert?: boolean | string;
-  /** Sending the request twice does no harm, so it gets a short timeout and can be sent again. */
+  /** It does no harm to send the request twice. So the request gets a short timeout, and can be sent again. */
   isRepeatable?: true;
   /**
    * If there is no response, an alert says that the result is unknown. For requests whose success the user can't see
@@ -133,7 +133,7 @@ function removeInvalidMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg']) {
     if (!fields[name]) continue;
-    // The field contains a list or a single message.
+    // The field can contain a list or a single message.
     const messages = [fields[name]].flat();
     fields[name] = messages.filter(message => typeof message === 'string');
   }
@@ -142,7 +142,7 @@ function removeInvalidMessages(answer: unknown): unknown {
 
 const signInExpiredTexts = ['请重新登录', 'Please login again'];
 
-/** Whether the back end has refused the request because the login has expired. */
+/** Whether the back end has rejected the request because the login has expired. */
 export function isSignInExpired(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
   if (success) return false;
   const isInErrorMsg = signInExpiredTexts.includes(errorMsg?.[0] ?? '');

@@ -12,7 +12,7 @@ export function waitForNetwork(url: string, onConnected: () => void): () => void
   const attempt = () => {
     const abortController = new AbortController();
     const endAttempt = (nextStep: () => void) => {
-      // The attempt has already ended, by a response or by its timeout.
+      // A response and the timeout can both end an attempt. Only the first one counts.
       if (abortController.signal.aborted) return;
       stop();
       nextStep();
