@@ -30,7 +30,7 @@ import { ProgramThermostat } from './ProgramThermostat';
 type Props = { screen: ProgramThermostat; status: ThermostatStatus };
 
 /** The codes for the state of the sensor: good, faulty, too hot and too cold. For other codes, no reading is shown. */
-const knownSensorCodes = [0, 1, 2, 3];
+const knownSensorCodes = new Set([0, 1, 2, 3]);
 /** The key is one of `knownSensorCodes`. */
 const sensorBadges: Record<number, string> = { 2: keepChinese('温度过高'), 3: keepChinese('温度过低') };
 /** The key is the number of the current segment. */
@@ -45,7 +45,7 @@ const StatusCard = observer(({ screen: { link, switches, values, fields, calibra
         {link.rules.hasDirection ? <DirectionSelector link={link} switches={switches} /> : null}
       </CardHeader>
       <CurrentStateRow link={link} workState={<RelayStateIndicator link={link} />}>
-        {knownSensorCodes.includes(status.sensor) ? (
+        {knownSensorCodes.has(status.sensor) ? (
           <CurrentReading
             link={link}
             calibration={calibration}

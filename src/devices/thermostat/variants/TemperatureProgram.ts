@@ -8,7 +8,7 @@ import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { toRawNumber } from '../../kit/readings/decimals';
-import { itemAt, equalsCode } from '../../kit/readings/readings';
+import { equalsCode } from '../../kit/readings/readings';
 import type { FieldConfig } from '../controls/Fields';
 import { getUnit } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
