@@ -11,6 +11,10 @@ export const automaticMode = 0;
 export const manualMode = 1;
 export const smartMode = 2;
 
+/** The directions of the regulation, as a device reports them. */
+export const heatingOrHumidifying = 0;
+export const coolingOrDehumidifying = 1;
+
 /** The numbers that regulators and channels both report. The names are those in `statusPositions`. */
 interface StatusNumbers {
   /** The relay: 1 is on. */
@@ -19,7 +23,7 @@ interface StatusNumbers {
   mode: number;
   /** 0 if the regulator is switched off. */
   power: number;
-  /** 0 for heating or humidifying, 1 for cooling or dehumidifying. */
+  /** `heatingOrHumidifying` or `coolingOrDehumidifying`. */
   direction: number;
   /** The start value or the set point, depending on `thresholdKind`. */
   firstThreshold: number;
@@ -98,40 +102,46 @@ const isRunning = (record: unknown) => Array.isArray(record) && record.length > 
 const getProperty = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Report)[name] : undefined;
 
-/** Parses the reported records of the running program, `ai`, and of the running loop, `lop`. */
+/** The positions in the record of the running program, `ai`. */
+const programPositions = { name: 1, seconds: 2, cycles: 3, start: 4, stop: 5, isPaused: 6, phase: 8 };
+/** The positions in the record of the running loop, `lop`. */
+const loopPositions = { name: 0, seconds: 1, cycles: 2 };
+
+/** Parses the records of the running program and of the running loop. The records are empty if nothing is running. */
 function parseProgramAndLoop(ai: unknown, lop: unknown, offersResume: boolean) {
+  const phase = itemAt(ai, programPositions.phase);
   const program: Program = {
-    name: asOptionalText(itemAt(ai, 1)) ?? '--',
-    cycles: toTextOrDashes(itemAt(ai, 3)),
-    start: toTextOrDashes(itemAt(ai, 4)),
-    stop: toTextOrDashes(itemAt(ai, 5)),
-    isPaused: equalsCode(itemAt(ai, 6), 1),
-    isWaiting: equalsCode(itemAt(ai, 8), 2) || equalsCode(itemAt(ai, 8), 4),
+    name: asOptionalText(itemAt(ai, programPositions.name)) ?? '--',
+    cycles: toTextOrDashes(itemAt(ai, programPositions.cycles)),
+    start: toTextOrDashes(itemAt(ai, programPositions.start)),
+    stop: toTextOrDashes(itemAt(ai, programPositions.stop)),
+    isPaused: equalsCode(itemAt(ai, programPositions.isPaused), 1),
+    isWaiting: equalsCode(phase, 2) || equalsCode(phase, 4),
   };
   const loop: Loop = {
-    name: asOptionalText(itemAt(lop, 0)) ?? '--',
-    cycles: toTextOrDashes(itemAt(lop, 2)),
+    name: asOptionalText(itemAt(lop, loopPositions.name)) ?? '--',
+    cycles: toTextOrDashes(itemAt(lop, loopPositions.cycles)),
   };
   return {
     program: isRunning(ai) ? program : undefined,
     offersResume,
-    programSeconds: parseNumber(itemAt(ai, 2)),
+    programSeconds: parseNumber(itemAt(ai, programPositions.seconds)),
     loop: isRunning(lop) ? loop : undefined,
-    loopSeconds: parseNumber(itemAt(lop, 1)),
+    loopSeconds: parseNumber(itemAt(lop, loopPositions.seconds)),
   };
 }
 
 const regulatorPositions = statusPositions.regulator;
 
 /**
- * Parses a `tm_return` report. A paused program has the number 1 or the string "1" at position 6. Both stop the
- * countdown, but only the number changes the pause button.
+ * Parses a `tm_return` report. A paused program is reported with the number 1 or the string "1". Both stop the countdown,
+ * but only the number changes the pause button.
  */
 export const parseRegulatorStatus = ({ param, ai, lop }: Report): RegulatorStatus => ({
   ...parseStatusNumbers(param, regulatorPositions),
   reading: parseNumericText(itemAt(param, regulatorPositions.reading)),
   unit: parseShortText(itemAt(param, regulatorPositions.unit)),
-  ...parseProgramAndLoop(ai, lop, itemAt(ai, 6) === 1),
+  ...parseProgramAndLoop(ai, lop, itemAt(ai, programPositions.isPaused) === 1),
 });
 
 /** Parses the values of a `tm_return` report that channels don't have: the alarms and the calibration offset. */
@@ -167,12 +177,13 @@ export function parseChannel(channel: unknown): { status: RegulatorStatus; count
   const lop = getProperty(programsAndLoops, 'lop');
   const timerAndLoopCounts = itemAt(lop, 0);
   const runningLoop = itemAt(lop, 1);
+  const isPaused = equalsCode(itemAt(runningProgram, programPositions.isPaused), 1);
   return {
     status: {
       ...parseStatusNumbers(channel, statusPositions.channel),
       reading: parseNumericText(itemAt(channel, statusPositions.channel.reading)),
       unit: parseShortText(itemAt(channel, statusPositions.channel.unit)),
-      ...parseProgramAndLoop(runningProgram, runningLoop, equalsCode(itemAt(runningProgram, 6), 1)),
+      ...parseProgramAndLoop(runningProgram, runningLoop, isPaused),
     },
     counts: {
       sequences: parseEntryCount(programCounts, AiListType.sequences),

@@ -91,6 +91,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
   }
 
   private onReport({ method, info, param }: Report, { retained }: Message) {
+    // A message that the broker has stored may be older than the last connection of the controller.
     if (!retained) this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;

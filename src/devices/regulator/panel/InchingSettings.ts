@@ -56,22 +56,21 @@ export class InchingSettings {
     );
   }
 
-  /**
-   * Closes the dialog and sends the hold time, unless the device hasn't reported its inching settings yet. Without a hold
-   * time, shows a toast. If the regulator can't store the hold time, the dialog also stays open. While inching is off, the
-   * dialog hides the field, so a missing or invalid hold time is ignored.
-   */
+  /** Sends the hold time and closes the dialog. If the hold time is invalid, the dialog stays open. */
   jiDianQiZiSuoUpdate(): void {
     const { baoChiShiJian } = this.form.values;
     const { isOn } = this.state;
     const holdTime = parseNumber(shiftDecimalPoint(baoChiShiJian, -1));
-    const isStorable = Number.isNaN(holdTime) || (Number.isInteger(holdTime) && holdTime >= 0);
-    if (isOn && !isStorable) return this.screen.toast(t('DIANJI输入数值错误'));
+    const isMissing = Number.isNaN(holdTime);
+    // The regulator only stores whole tenths of a second.
+    const isInvalid = !isMissing && (!Number.isInteger(holdTime) || holdTime < 0);
+    if (isOn && isInvalid) return this.screen.toast(t('DIANJI输入数值错误'));
     this.state.isShowZiSuo = false;
-    if (isOn === undefined || baoChiShiJian === undefined) return;
-    const isHiddenAndInvalid = !isOn && (!isStorable || !holdTime);
-    if (isHiddenAndInvalid) return;
-    if (Number.isNaN(holdTime)) return this.screen.toast(t('INDEXWENDU01不能为空'));
+    const hasReported = isOn !== undefined && baoChiShiJian !== undefined;
+    if (!hasReported) return;
+    // While inching is off, the dialog hides the field, so the user can't correct the hold time.
+    if (!isOn && (isMissing || isInvalid || holdTime === 0)) return;
+    if (isMissing) return this.screen.toast(t('INDEXWENDU01不能为空'));
     setOptimistically(this.screen, this.state, 'holdTime', holdTime, () =>
       this.options.sendInchingCommand('insh_time', holdTime),
     );

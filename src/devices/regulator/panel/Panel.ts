@@ -12,7 +12,14 @@ import type { EntryCount } from '../../kit/readings/entryCounts';
 import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { roundDecimal } from '../../kit/readings/decimals';
 import type { CommandParam } from '../RegulatorCommands';
-import { type ListCounts, type ListName, type RegulatorStatus, parseRegulatorStatus } from '../status';
+import {
+  coolingOrDehumidifying,
+  heatingOrHumidifying,
+  type ListCounts,
+  type ListName,
+  type RegulatorStatus,
+  parseRegulatorStatus,
+} from '../status';
 import { InchingSettings, type InchingOptions } from './InchingSettings';
 import { listDefinitions } from './listDefinitions';
 import { type ValueName, valueDefinitions } from './valueDefinitions';
@@ -31,7 +38,7 @@ export interface PanelOptions extends InchingOptions {
    * Whether the user can't switch the relay on because of the present fault. Switching it off is always possible. Without this
    * function, no fault matters.
    */
-  isStartRefusedByFault?(status: RegulatorStatus): boolean;
+  isStartBlockedByFault?(status: RegulatorStatus): boolean;
   /** Whether the whole controller is switched off. A channel doesn't report this. */
   isControllerOff?(): boolean;
   /** Whether the user can't change the direction from heating to cooling. */
@@ -74,9 +81,11 @@ export class Panel {
   }
 
   applyStatus(status: RegulatorStatus, wenDuParam: readonly unknown[]): void {
-    const { program, programSeconds, loop, loopSeconds } = this.status;
-    this.updateCountdown(this.programTime, status.program, status.programSeconds, program && programSeconds);
-    this.updateCountdown(this.loopTime, status.loop, status.loopSeconds, loop && loopSeconds);
+    const previous = this.status;
+    const previousProgramSeconds = previous.program ? previous.programSeconds : undefined;
+    const previousLoopSeconds = previous.loop ? previous.loopSeconds : undefined;
+    this.updateCountdown(this.programTime, status.program, status.programSeconds, previousProgramSeconds);
+    this.updateCountdown(this.loopTime, status.loop, status.loopSeconds, previousLoopSeconds);
     applyReport(this.status, status);
     this.wenDuParam = wenDuParam;
     this.state.hasReported = true;
@@ -86,17 +95,22 @@ export class Panel {
     applyReport(this.counts, counts);
   }
 
+  /** `run` is the running program or loop, if there is one. `previousSeconds` is its remaining time in the last report. */
   private updateCountdown(
     countdown: Countdown,
     run: { name: string; isPaused?: boolean } | undefined,
     seconds: number,
-    previousSeconds?: number,
+    previousSeconds: number | undefined,
   ) {
     if (!run) return countdown.setSeconds(undefined);
-    const restartsAlways = this.options.countdownRestarts === 'always';
-    if (restartsAlways && seconds <= 0 && !run.isPaused) return countdown.stop();
-    if (restartsAlways) countdown.setSeconds(seconds);
-    else if (!Object.is(seconds, previousSeconds)) countdown.setSeconds(seconds || 0);
+    if (this.options.countdownRestarts === 'always') {
+      const isOver = seconds <= 0 && !run.isPaused;
+      if (isOver) return countdown.stop();
+      countdown.setSeconds(seconds);
+    } else {
+      const hasChanged = !Object.is(seconds, previousSeconds);
+      if (hasChanged) countdown.setSeconds(seconds || 0);
+    }
     if (run.isPaused) countdown.stop();
     else countdown.start();
   }
@@ -119,15 +133,17 @@ export class Panel {
   /** Switches the relay. If that isn't possible at the moment, shows a toast with the reason. */
   toggleRelay(): void {
     const { status, options, screen } = this;
-    const isRefusedByFault = status.output !== 1 && options.isStartRefusedByFault?.(status);
-    if (isRefusedByFault) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
-    else if (status.power === 0 || options.isControllerOff?.()) screen.toast(t('关机状态无法操作'), 1500);
-    else toggleOptimistically(this.screen, status, 'output', newValue => options.sendCommand('relay', newValue));
+    const isRelayOn = status.output === 1;
+    const isBlockedByFault = !isRelayOn && options.isStartBlockedByFault?.(status);
+    if (isBlockedByFault) return screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    const isSwitchedOff = status.power === 0 || options.isControllerOff?.();
+    if (isSwitchedOff) return screen.toast(t('关机状态无法操作'), 1500);
+    toggleOptimistically(screen, status, 'output', newValue => options.sendCommand('relay', newValue));
   }
 
   setDirection(isHeating: boolean): void {
-    if (isHeating) this.changeSetting('mode', 'direction', 0);
-    else if (!this.options.isHeatingOnly?.()) this.changeSetting('mode', 'direction', 1);
+    if (!isHeating && this.options.isHeatingOnly?.()) return;
+    this.changeSetting('mode', 'direction', isHeating ? heatingOrHumidifying : coolingOrDehumidifying);
   }
 
   toggleDelay(): void {
@@ -182,6 +198,7 @@ export class Panel {
     this.screen.navigation.navigate(route, {
       macAddress: this.options.macAddress,
       wenDuParam: this.wenDuParam,
+      // The divisor of raw values. Regulators report values that need none.
       fixNumber: 1,
       count: { ...count },
       unit: this.status.unit,

@@ -12,7 +12,7 @@ import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
 import { parseSwitch } from '../../kit/readings/readings';
-import { automaticMode, type ListName, manualMode, smartMode } from '../status';
+import { automaticMode, heatingOrHumidifying, type ListName, manualMode, smartMode } from '../status';
 import { listDefinitions } from './listDefinitions';
 import type { Panel } from './Panel';
 import { LoopBox, ProgramBox } from './programAndLoopBoxes';
@@ -76,7 +76,7 @@ const AutomaticMode = observer(({ panel }: Props) => {
       <ChoiceRow
         label={t('INDEXWENDU01模式')}
         choices={directions}
-        selected={direction === 0}
+        selected={direction === heatingOrHumidifying}
         onChoice={isHeating => panel.setDirection(isHeating)}
       />
       <ValueRow panel={panel} name="second" value={secondThreshold} />

@@ -22,6 +22,9 @@ export interface Sensor {
   selectedOption: number;
 }
 
+/** The positions in the reported entry of a channel. */
+const entryPositions = { type: 0, sensor: 1 };
+
 function parseSensor(entry: unknown): Sensor {
   const { type, V, X } = Object(entry) as Report;
   const options = Array.isArray(V) ? V.map(option => asOptionalText(option) ?? '--') : [];
@@ -79,13 +82,14 @@ export class ChannelSetup extends Screen<SettingsParams> {
   private applyChannels(entries: unknown[], needsPairing: boolean) {
     const { state, pendingTypes } = this;
     const { hasTimedOut } = pendingTypes;
-    const reportedTypes = entries.map(entry => parseNumber(itemAt(entry, 0)));
+    const reportedTypes = entries.map(entry => parseNumber(itemAt(entry, entryPositions.type)));
     const isCommandLost = hasTimedOut && !needsPairing;
     const keptTypes = isCommandLost ? [] : state.pro_type;
     const isConfirmed = String(reportedTypes) === String(keptTypes);
     if (hasTimedOut || needsPairing || isConfirmed) pendingTypes.markConfirmed();
-    state.pro_type = [...keptTypes, ...reportedTypes.slice(keptTypes.length)];
-    state.tongDaoInfo = entries.map(entry => parseNumber(itemAt(entry, 1)));
+    const typesOfNewChannels = reportedTypes.slice(keptTypes.length);
+    state.pro_type = [...keptTypes, ...typesOfNewChannels];
+    state.tongDaoInfo = entries.map(entry => parseNumber(itemAt(entry, entryPositions.sensor)));
   }
 
   /** The command is lost if the broker is disconnected. */

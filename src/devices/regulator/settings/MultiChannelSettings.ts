@@ -28,7 +28,12 @@ export interface MultiChannelSettingsParams extends SettingsParams {
   sheBeiValueChilds: DeviceRecord[];
 }
 
+/** The position at which a report may have the product's firmware code. */
+const firmwarePosition = 25;
+
+/** The brightness of the backlight, and the time until the display goes off. */
 type DisplaySetting = 'light_lv' | 'sleep';
+/** The highest value of both sliders. */
 const maxLevel = 8;
 const clampLevel = (value: unknown) => clamp(parseNumber(value) || 0, 0, maxLevel);
 
@@ -68,7 +73,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
   }
 
   private onReport(param: unknown[], method: unknown) {
-    this.info.applyFirmwareCode(param[25]);
+    this.info.applyFirmwareCode(param[firmwarePosition]);
     if (method !== 'setting') return;
     const [city, zone, , , , backlight, minutes] = param;
     const cityName = getLocalizedCityName(city) ?? this.state.cityName;
@@ -90,7 +95,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
   get rows(): SettingsRows {
     const { info, state, link } = this;
     const { macAddress, sheBeiBusinessId } = this.params;
-    const unknownText = Number.isFinite(state.xiuMianShiJian) ? undefined : '--';
+    const hasReported = Number.isFinite(state.xiuMianShiJian);
     return [
       createSection('DIANYUAN产品信息'),
       info.createNameRow(),
@@ -103,8 +108,8 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
       info.createModelRow(),
       link.upgrades.createProductFirmwareRow(),
       createGap('display'),
-      this.createSliderRow('light_lv', '背光', unknownText),
-      this.createSliderRow('sleep', '熄屏时间', unknownText ?? `${state.xiuMianShiJian}${keepChinese('分钟')}`),
+      this.createSliderRow('light_lv', '背光', hasReported ? undefined : '--'),
+      this.createSliderRow('sleep', '熄屏时间', hasReported ? `${state.xiuMianShiJian}${keepChinese('分钟')}` : '--'),
       createGap('sharing'),
       createShareRow(this),
       createSection('天气时区'),

@@ -59,8 +59,11 @@ export class CalibrationOffset {
   }
 
   confirm(): void {
-    const { unit } = this.form.changes;
-    if (unit !== undefined && warnIfUnitChanged(this.screen, unit, this.unitSign)) return this.form.clearChanges();
+    const { unit: typedUnit } = this.form.changes;
+    if (typedUnit !== undefined) {
+      const hasUnitChanged = warnIfUnitChanged(this.screen, typedUnit, this.unitSign);
+      if (hasUnitChanged) return this.form.clearChanges();
+    }
     if (this.isTooLarge) return;
     const offset = formatNumberForCommand(this.form.values.jiaoZhengWenDu);
     if (offset === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));

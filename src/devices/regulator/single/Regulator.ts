@@ -111,11 +111,11 @@ export class Regulator extends Screen<RegulatorParams> {
     sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, value),
     getJiDianQiZiSuo: () => this.commands.sendWithoutOverlay('rself', '"0"'),
     // With this setting, the regulator itself keeps its output off during any alarm.
-    isStartRefusedByFault: ({ fault }) => fault !== 0 && this.alarms.shutdown !== 0,
+    isStartBlockedByFault: ({ fault }) => fault !== 0 && this.alarms.shutdown !== 0,
     isHeatingOnly: () => hasStartAndStop(this.panel.status.thresholdKind),
     countdownRestarts: 'always',
     idleTimeText: '--:--:--',
-    getListCount: list => this.getListCount(list),
+    getListCount: list => this.getListCountOrShowError(list),
   });
   readonly offset = new CalibrationOffset(
     this,
@@ -185,7 +185,7 @@ export class Regulator extends Screen<RegulatorParams> {
    * the programs share. Shows a toast and returns `undefined` if the screen needs the loop from the back end, which
    * hasn't been loaded yet.
    */
-  private getListCount(list: ListName): EntryCount | undefined {
+  private getListCountOrShowError(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';
     if (needsLoopRecord && !this.schedules.state.xunHuanBusinessId) {
       this.toast(t('SC100087'));

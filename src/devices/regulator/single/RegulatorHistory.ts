@@ -79,6 +79,7 @@ export class RegulatorHistory {
       void this.chaXunShuJu(topic);
     });
     const stopWaiting = this.screen.startTimeout(10_000, () => {
+      // If an earlier call has found the topic, keep waiting for the unit.
       if (this.realTopic) return;
       stopPoll();
       void this.huoQuTopic();
@@ -87,12 +88,14 @@ export class RegulatorHistory {
 
   /** Finds the topic with the newest log entry, and loads the chart. */
   private async huoQuTopic() {
-    const humidity = await this.huoQuTopicBySLS('SD');
+    const humidityTime = await this.huoQuTopicBySLS('SD');
     if (!this.screen.isOpen) return;
-    const temperature = await this.huoQuTopicBySLS('WSD');
+    const temperatureTime = await this.huoQuTopicBySLS('WSD');
     // Another call of `danWeiQueRen` may have found the topic meanwhile.
-    if (!this.screen.isOpen || this.realTopic || humidity === temperature) return;
-    await this.chaXunShuJu(humidity > temperature ? 'SD' : 'WSD');
+    if (!this.screen.isOpen || this.realTopic) return;
+    // Both are 0 if neither topic has an entry.
+    if (humidityTime === temperatureTime) return;
+    await this.chaXunShuJu(humidityTime > temperatureTime ? 'SD' : 'WSD');
   }
 
   /** Loads the time of a topic's newest entry in the last three days, in Unix seconds. 0 if there is none. */
@@ -121,7 +124,8 @@ export class RegulatorHistory {
     if (!this.screen.isOpen) return;
     runInAction(() => {
       this.state.selectDateList = createDayChips(this.chartHistory.thinnedRows, Date.now() / 1000);
-      if (this.window.shownPeriod === this.shownDayPeriod) this.showDay(day);
+      const wasSliderMoved = this.window.shownPeriod !== this.shownDayPeriod;
+      if (!wasSliderMoved) this.showDay(day);
     });
   }
 
@@ -139,9 +143,9 @@ export class RegulatorHistory {
   /** Draws the samples of a chip. The range slider doesn't move. */
   private showDay(day: string) {
     this.state.dangQianXuanZhong = day;
-    const chip = this.state.selectDateList.find(one => one.day === day);
-    if (!chip) return;
-    this.shownDayPeriod = { from: chip.from, to: Infinity };
+    const selectedChip = this.state.selectDateList.find(chip => chip.day === day);
+    if (!selectedChip) return;
+    this.shownDayPeriod = { from: selectedChip.from, to: Infinity };
     this.window.showPeriod(this.shownDayPeriod);
   }
 }
