@@ -1,4 +1,7 @@
-/** Sends commands to a regulator or a multi-channel controller. `param` is inserted as it is. */
+/**
+ * Sends commands to a regulator or a multi-channel controller. `param` is inserted into the command as it is, so a text
+ * needs quotes.
+ */
 import type { BusyOverlay } from '../kit/link/BusyOverlay';
 import { formatCommand } from '../kit/link/commandTexts';
 import type { BrokerLink } from '../kit/link/BrokerLink';

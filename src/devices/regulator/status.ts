@@ -65,7 +65,7 @@ interface Program extends Loop {
 }
 
 export interface RegulatorStatus extends StatusNumbers {
-  /** With the same decimals as in the report. */
+  /** The temperature or humidity, with the same decimals as in the report. */
   reading: string | undefined;
   /** "C", "F" or "%". */
   unit: string | undefined;

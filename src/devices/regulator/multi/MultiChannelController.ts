@@ -25,8 +25,9 @@ import type { MultiChannelSettingsParams } from '../settings/MultiChannelSetting
 import type { RegulatorParams } from '../single/Regulator';
 import { parseChannel } from '../status';
 
-/** Each value is 1 or 0, and has the name of the command that sets it. */
+/** Parses the settings of the whole controller. Each is 1 or 0, and has the name of the command that changes it. */
 const parseControllerState = (info: unknown) => ({
+  /** 0 if the controller is switched off. */
   e_stop: parseNumber(itemAt(info, 0)),
   beep: parseNumber(itemAt(info, 1)),
   lock: parseNumber(itemAt(info, 2)),

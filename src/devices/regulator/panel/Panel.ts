@@ -115,7 +115,7 @@ export class Panel {
     else countdown.start();
   }
 
-  /** Empty before the first report. */
+  /** The sign of the unit. Empty before the first report. */
   get displayedUnit(): string {
     return this.state.hasReported ? unitSymbol(this.status.unit, { fallback: '%' }) : '';
   }

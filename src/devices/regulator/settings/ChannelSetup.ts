@@ -75,14 +75,14 @@ export class ChannelSetup extends Screen<SettingsParams> {
   private readonly pendingTypes = new PendingConfirmation(this, () => this.publishCommand('ch_info'));
 
   /**
-   * Updates the sensor of each channel. The types stay as the user has chosen them, because the device reports the old
-   * types until it is paired again. They are only replaced by the reported types if the command was lost, that is, if
-   * the device has neither confirmed the new types in time nor asked to be paired again.
+   * Updates the sensor of each channel from a report. The types stay as the user has chosen them, because the device
+   * reports the old types until it is paired again.
    */
   private applyChannels(entries: unknown[], needsPairing: boolean) {
     const { state, pendingTypes } = this;
     const { hasTimedOut } = pendingTypes;
     const reportedTypes = entries.map(entry => parseNumber(itemAt(entry, entryPositions.type)));
+    // If the device has neither confirmed the new types in time nor asked to be paired again, show the reported types.
     const isCommandLost = hasTimedOut && !needsPairing;
     const keptTypes = isCommandLost ? [] : state.pro_type;
     const isConfirmed = String(reportedTypes) === String(keptTypes);
@@ -92,7 +92,7 @@ export class ChannelSetup extends Screen<SettingsParams> {
     state.tongDaoInfo = entries.map(entry => parseNumber(itemAt(entry, entryPositions.sensor)));
   }
 
-  /** The command is lost if the broker is disconnected. */
+  /** Sends a command now. If the broker is disconnected, the command is lost. */
   private publishCommand(method: string, numbers?: readonly number[]) {
     this.link.publish(`APPWT${this.mac}`, formatCommand(method, numbers ? `[${numbers.join(',')}]` : '""'));
   }

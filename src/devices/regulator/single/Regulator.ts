@@ -110,7 +110,7 @@ export class Regulator extends Screen<RegulatorParams> {
     sendProgramCommand: (method, value) => this.commands.commonArrayMessage(method, [value]),
     sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, value),
     getJiDianQiZiSuo: () => this.commands.sendWithoutOverlay('rself', '"0"'),
-    // With this setting, the regulator itself keeps its output off during any alarm.
+    // While `shutdown` is on, the regulator itself keeps its output off during any alarm.
     isStartBlockedByFault: ({ fault }) => fault !== 0 && this.alarms.shutdown !== 0,
     isHeatingOnly: () => hasStartAndStop(this.panel.status.thresholdKind),
     countdownRestarts: 'always',
@@ -171,7 +171,7 @@ export class Regulator extends Screen<RegulatorParams> {
     return true;
   }
 
-  /** Reports over the LAN don't change the dialogs and don't hide the overlay. */
+  /** Applies a report from the broker. Unlike reports over the LAN, it also updates the dialogs and hides the overlay. */
   private onBrokerReport(report: Report) {
     if (!this.applyStatusReport(report)) return;
     const { inching, holdTime } = this.panel.status;
@@ -181,9 +181,9 @@ export class Regulator extends Screen<RegulatorParams> {
   }
 
   /**
-   * Returns the `count` parameter for the screen of a list. All lists of programs get the count of the actions, which
-   * the programs share. Shows a toast and returns `undefined` if the screen needs the loop from the back end, which
-   * hasn't been loaded yet.
+   * Returns the `count` parameter for the screen of a list. The screens of programs get the number of actions, which all
+   * programs share. If a screen needs the loop from the back end, and the loop hasn't been loaded yet, this shows a toast
+   * and returns `undefined`.
    */
   private getListCountOrShowError(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';

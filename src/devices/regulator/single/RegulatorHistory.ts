@@ -118,7 +118,7 @@ export class RegulatorHistory {
     });
   }
 
-  /** Creates the chips, and draws the samples of the one that the user selected last, unless the slider was moved since. */
+  /** Creates the chips and draws the samples of the selected one. If the user has moved the slider, the chart stays. */
   private async showSelectedDay() {
     const day = await this.getLocalDataCheck();
     if (!this.screen.isOpen) return;

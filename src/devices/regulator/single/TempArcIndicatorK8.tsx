@@ -13,11 +13,13 @@ import { roundDecimal } from '../../kit/readings/decimals';
 import { SplitReading } from '../../kit/page/SplitReading';
 
 export interface TempArcProps {
-  /** The lower limit. Like the next two numbers, it is shown as "--" if it is `undefined`. */
+  /** The lower limit. `undefined` is shown as "--". */
   lowTemp: string | undefined;
+  /** The upper limit. `undefined` is shown as "--". */
   highTemp: string | undefined;
+  /** The reading. `undefined` is shown as "--". */
   currentTemp: string | undefined;
-  /** The unit of the three numbers. */
+  /** The unit of the reading and of both limits. */
   wenDuDanWei: string;
   /** Shown above the reading. */
   title: string | undefined;
