@@ -97,7 +97,8 @@ const ringStyle = { stroke: accent, strokeOpacity: 0.28, fill: 'none' };
 /** Returns the SVG path of a sector that has this angle and ends at 12 o'clock. */
 function sectorPath(degrees: number) {
   const angle = (-degrees * Math.PI) / 180;
-  const [x, y] = [center + center * Math.sin(angle), center - center * Math.cos(angle)];
+  const x = center + center * Math.sin(angle);
+  const y = center - center * Math.cos(angle);
   return `M${center} ${center}L${x} ${y}A${center} ${center} 0 0 1 ${center} 0Z`;
 }
 

@@ -123,7 +123,9 @@ const Sparkline = memo(function Sparkline({ values, gaps, length, color }: Spark
 });
 
 function HandleView({ x, active }: { x: number; active: boolean }) {
-  const [width, height] = active ? [17, 30] : [14, 26];
+  // The handle is larger while the user moves it.
+  const width = active ? 17 : 14;
+  const height = active ? 30 : 26;
   return (
     <View style={[styles.handle, { width, height, left: sliderMargin + x - width / 2, top: (boxHeight - height) / 2 }]}>
       <View style={styles.ridge} />

@@ -215,19 +215,29 @@ interface ExtremeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'
   showTime: boolean;
 }
 
-const ExtremeMarker = ({ marker, showTime, ...chipProps }: ExtremeProps) => (
-  <>
-    <Line
-      x1={marker.x}
-      x2={marker.x}
-      y1={chipProps.layout.plotTop}
-      y2={chipProps.layout.baseline}
-      stroke={chipProps.color}
-      strokeDasharray={dashPattern}
-    />
-    <Chip label={showTime ? marker : { ...marker, time: undefined, valX: marker.valXOnly }} top={0} {...chipProps} />
-  </>
-);
+/** Marks the largest or the smallest value with a vertical line, and a chip above the plot. */
+function ExtremeMarker({ marker, showTime, layout, color, background }: ExtremeProps) {
+  const labelWithoutTime = { ...marker, time: undefined, valX: marker.valXOnly };
+  return (
+    <>
+      <Line
+        x1={marker.x}
+        x2={marker.x}
+        y1={layout.plotTop}
+        y2={layout.baseline}
+        stroke={color}
+        strokeDasharray={dashPattern}
+      />
+      <Chip
+        layout={layout}
+        label={showTime ? marker : labelWithoutTime}
+        top={0}
+        color={color}
+        background={background}
+      />
+    </>
+  );
+}
 
 interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'> {
   sampleIndex: number;

@@ -22,10 +22,12 @@ export const valueToRatio = (value: number, scale: RangeScale): number =>
  * this is the one that can move to the touch.
  */
 export function findNearestHandle(ratio: number, [left, right]: IndexRange, scale: RangeScale): Handle {
-  const [leftRatio, rightRatio] = [valueToRatio(left, scale), valueToRatio(right, scale)];
-  const distanceDifference = Math.abs(ratio - rightRatio) - Math.abs(ratio - leftRatio);
-  if (Math.abs(distanceDifference) < 0.02) return ratio >= leftRatio ? 'right' : 'left';
-  return distanceDifference > 0 ? 'left' : 'right';
+  const leftRatio = valueToRatio(left, scale);
+  const distanceToLeft = Math.abs(ratio - leftRatio);
+  const distanceToRight = Math.abs(ratio - valueToRatio(right, scale));
+  const areEquallyNear = Math.abs(distanceToRight - distanceToLeft) < 0.02;
+  if (areEquallyNear) return ratio >= leftRatio ? 'right' : 'left';
+  return distanceToLeft < distanceToRight ? 'left' : 'right';
 }
 
 function ratioToValue(ratio: number, scale: RangeScale): number {

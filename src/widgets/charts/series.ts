@@ -151,10 +151,12 @@ function selectIndexes(values: readonly number[], columns: number): number[] {
  * the part of the samples that is kept: `missingCount` shrinks by the same factor.
  */
 function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], keptFraction: number): Gap[] {
+  // Several gaps become one if no sample between them is kept.
   const missingCounts = new Map<number, number>();
   for (const { index, missingCount } of gaps) {
-    const keptIndex = keptIndexes.findIndex(kept => kept >= index);
-    missingCounts.set(keptIndex, (missingCounts.get(keptIndex) ?? 0) + missingCount * keptFraction);
+    const newIndex = keptIndexes.findIndex(kept => kept >= index);
+    const countBefore = missingCounts.get(newIndex) ?? 0;
+    missingCounts.set(newIndex, countBefore + missingCount * keptFraction);
   }
   return Array.from(missingCounts, ([index, missingCount]) => ({ index, missingCount }));
 }

@@ -163,12 +163,13 @@ function useShieldAfterWaiting(waitingKeys: string): void {
   useLayoutEffect(() => {
     if (!waitingKeys) return undefined;
     const shownAt = performance.now();
-    return () => {
+    const handleClose = () => {
       if (!lastTouch) return;
       const isRecent = lastTouch.receivedAt > performance.now() - doubleTapTime;
       const hasHitOverlay = lastTouch.receivedAt > shownAt;
       if (isRecent && hasHitOverlay) ignoreSecondTap();
     };
+    return handleClose;
   }, [waitingKeys]);
 }
 
