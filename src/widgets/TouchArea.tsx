@@ -69,6 +69,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
       isHeldByOuterView: false,
     };
     onStart?.({ x, y });
+    // On Android, the page can't scroll if this function returns true.
     return dragMode === 'neverScrolls' ? blockScrolling() : false;
   };
   // `locationX` and `locationY` are right only at the start of a touch: later, Android measures them from the view that

@@ -17,7 +17,7 @@ export function useDoubleTapGuard(
   const lastPressAt = useRef(-Infinity);
   const press = () => {
     const now = performance.now();
-    // `ignoreSecondTap` below blocks only touches, not a key that is held down.
+    // This also stops a key that is held down. `ignoreSecondTap` stops only touches.
     const isRepeated = now - lastPressAt.current < minTapInterval;
     if (busy || isRepeated) return;
     lastPressAt.current = now;

@@ -94,6 +94,7 @@ interface Ring {
   maxRadius: number;
 }
 
+/** Returns the width of the names, in points. With many devices, there is less space for each. */
 function getLabelWidth(deviceCount: number): number {
   if (deviceCount <= 4) return 104;
   return deviceCount <= 6 ? 92 : 84;
@@ -153,6 +154,7 @@ function pushPairApart(a: Point, b: Point, labelWidth: number): boolean {
   const distance = Math.hypot(dx, dy) || 0.001;
   const directionX = dx / distance;
   const directionY = dy / distance;
+  // Removes at least half of the overlap. The next calls remove the rest.
   const push = Math.max(
     (labelWidth - Math.abs(dx)) / 2 / (Math.abs(directionX) || 0.001),
     (spotHeight - Math.abs(dy)) / 2 / (Math.abs(directionY) || 0.001),
@@ -164,6 +166,7 @@ function pushPairApart(a: Point, b: Point, labelWidth: number): boolean {
   return true;
 }
 
+/** Moves a point that is too near to the center, or too far from it, to the edge of the ring. */
 function moveIntoRing(point: Point, { center, minRadius, maxRadius }: Ring): void {
   const dx = point.x - center;
   const dy = point.y - center;

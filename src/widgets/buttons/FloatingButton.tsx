@@ -123,6 +123,7 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
     setRestPosition(restPosition);
     position.setValue(restPosition);
   }
+  /** Returns a function that removes the listener. */
   function setTapListener(listener: typeof tapListener) {
     tapListener = listener;
     return () => (tapListener = undefined);

@@ -273,6 +273,7 @@ interface AverageProps {
   background: string;
 }
 
+/** The horizontal line at the average, with its value. */
 function Average({ layout, showText, background }: AverageProps) {
   const { plotRight, averageFontSize: fontSize } = layout;
   const { y, text, x, top } = layout.average;

@@ -147,6 +147,7 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
   const estimateTimeWidth = (text: string) => text.length * markerFontSize * 0.55;
   const estimateValueWidth = (text: string) => text.length * valueFontSize * 0.62;
 
+  /** Returns the time and the value of a sample, their widths, and whether both fit at the right of the sample. */
   function layoutLabel(index: number) {
     const x = getX(index);
     const time = labels[index] ?? '';
@@ -156,6 +157,7 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
     return { x, time, value, valueWidth, labelWidth, fitsRight: labelWidth <= plotRight - (x + 6) };
   }
 
+  /** Places the time and the value of an extreme beside its sample: at the right if they fit there, or at the left. */
   function layoutMarker(index: number): Marker {
     const { fitsRight, ...label } = layoutLabel(index);
     const { x, valueWidth, labelWidth } = label;

@@ -41,7 +41,10 @@ export function sliceSeries({ labels, values, times, pieces, gaps }: Series, ran
   };
 }
 
-/** Returns the pieces that have samples in a range, with indexes that count from the start of the range. */
+/**
+ * Returns the pieces that have samples in a range, with indexes that count from the start of the range. A piece
+ * contains the samples after `gt`, up to and including `lte`.
+ */
 function slicePieces(pieces: readonly ChartColourPiece[], [left, right]: IndexRange): ChartColourPiece[] {
   const piecesInRange = pieces.filter(({ gt = -1, lte }) => lte >= left && gt < right);
   return piecesInRange.map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color }));
@@ -90,7 +93,10 @@ export interface Extremes {
   mean: number;
 }
 
-/** Returns `undefined` if no value is a number. A loop, because a series can be too long for `Math.max(...values)`. */
+/**
+ * Finds the smallest and the largest value, and calculates the average. Returns `undefined` if no value is a number.
+ * This is a loop because a series can be too long for `Math.max(...values)`.
+ */
 export function findExtremes(values: readonly number[]): Extremes | undefined {
   let min = Infinity;
   let max = -Infinity;

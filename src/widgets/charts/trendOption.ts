@@ -40,6 +40,7 @@ const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 /** Returns the ends of the value axis, or an empty array to let ECharts choose them. */
 function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bounds']): readonly number[] {
   const isEmpty = !extremes;
+  // `bounds` can't be called without extremes, so let ECharts choose.
   if (isEmpty) return bounds ? [] : paddedBounds(0, 10);
   const getBounds = bounds ?? paddedBounds;
   return getBounds(extremes.min, extremes.max).map(roundToHundredths);

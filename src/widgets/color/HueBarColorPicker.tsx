@@ -14,6 +14,7 @@ export function HueBarColorPicker({
   ...props
 }: HueBarColorPickerProps) {
   const pickedColor = usePickedColor(props);
+  // Unlike in `ColorPicker`, a false `swatchesLast` hides the swatches.
   return (
     <PickerCard {...props} palette={palette} pickedColor={pickedColor} swatches={swatches && swatchesLast}>
       <HueBar pickedColor={pickedColor} barProps={props} />

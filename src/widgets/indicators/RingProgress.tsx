@@ -43,6 +43,7 @@ export function RingProgress({
     }).start();
   }, [progress, animatedProgress]);
   const radius = size / 2;
+  /** Renders one half of the ring. It fills while the progress rises from `startProgress` by 0.5. */
   const renderHalf = (side: 'left' | 'right', startProgress: number) => {
     const rotate = animatedProgress.interpolate({
       inputRange: [startProgress, startProgress + 0.5],

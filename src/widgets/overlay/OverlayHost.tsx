@@ -35,6 +35,7 @@ observe(openOverlays, change => {
   if (change.type === 'delete') brokenOverlays.delete(change.name);
 });
 
+/** Hides an overlay that threw an error while rendering. */
 function hideBrokenOverlay(key: string): void {
   runInAction(() => brokenOverlays.add(key));
   // The component that has opened the overlay still considers it open, and closes it here.
@@ -59,6 +60,7 @@ function getLayerAbove(overlaysAbove: [string, OverlayEntry][]): LayerAbove {
   return isOnlyWaiting ? 'waiting' : 'dialog';
 }
 
+/** Returns whether an overlay is open. If not, other handlers get the back key. */
 function handleBackKey(): boolean {
   userInput.recordInput();
   const topEntry = getVisibleOverlays().at(-1);

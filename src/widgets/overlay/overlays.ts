@@ -51,6 +51,7 @@ export const toasts = observable<Record<ToastPosition, Toast | undefined>>(
   { deep: false },
 );
 let lastToastId = 0;
+/** For each position: stops the timer that will fade out the current toast. */
 const cancelFadeOut: Partial<Record<ToastPosition, () => void>> = {};
 /** The time that a toast takes to fade in or out, in ms. */
 export const fadeTime = 300;

@@ -68,6 +68,7 @@ export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position):
   runInAction(() => activeShields.set(reason, shield));
 }
 
+/** Ends what `ignoreTaps` has started for this reason. */
 export function stopIgnoringTaps(reason: ShieldReason): void {
   const shield = activeShields.get(reason);
   if (!shield) return;

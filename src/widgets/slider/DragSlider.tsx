@@ -12,7 +12,9 @@ export function DragSlider(props: DragSliderProps) {
   const { scale, fraction, startSliding, moveTo, touchAreaProps } = useSliderValue(props);
   const width = useRef(0);
   const followTouch = ({ x }: { x: number }) => {
+    // Before the first layout, the width is unknown, and the slider keeps its value.
     const hasWidth = width.current > 0;
+    // Unlike in `Slider`, the left edge of the thumb follows the finger, not its center.
     moveTo(hasWidth ? valueAtPosition(x, width.current, scale, props.thumbWidth) : undefined);
   };
   return (

@@ -28,6 +28,7 @@ export function Slider({ step = 1, ...props }: SliderProps) {
     parentValue.current = value ?? parentValue.current;
   }, [value]);
   const width = useRef(0);
+  /** Reports a value to the parent, unless the parent has it already. */
   const changeValue = (newValue: number) => {
     if (newValue === parentValue.current || !props.onValueChange) return;
     parentValue.current = newValue;
@@ -46,6 +47,7 @@ export function Slider({ step = 1, ...props }: SliderProps) {
       const previousValue = valueBeforeTouch.current;
       changeValue(chosenValue);
       const restorePreviousValue = () => {
+        // The user is already choosing another value.
         if (isHeld()) return;
         props.onValueChange?.(previousValue);
         props.onSlidingCancel?.();
@@ -55,6 +57,7 @@ export function Slider({ step = 1, ...props }: SliderProps) {
   });
   const followTouch = ({ x }: { x: number }) => {
     if (!isHeld()) startSliding();
+    // Before the first layout, the width is unknown, and the slider keeps its value.
     const hasWidth = width.current > 0;
     const thumbLeft = x - thumbWidth / 2;
     moveTo(hasWidth ? valueAtPosition(thumbLeft, width.current, scale, thumbWidth) : undefined);

@@ -101,6 +101,7 @@ export function useSliderValue({
     if (hasSelected) callbacks.onSlidingComplete?.(currentValue);
     else callbacks.onSlidingCancel?.();
   };
+  /** Moves the slider by some steps, because of an arrow key or a screen reader. */
   const stepBy = (steps: number) => {
     if (!slide.current) {
       startSliding();
@@ -109,6 +110,7 @@ export function useSliderValue({
     const { currentValue, isByKey } = slide.current;
     // Keys have no effect while a finger moves the slider.
     if (!isByKey) return;
+    // A very small step would need too many key presses.
     const stepSize = Math.max(step, (maximumValue - minimumValue) / 100);
     moveTo(snapToStep(currentValue + steps * stepSize, scale));
   };

@@ -94,11 +94,13 @@ export class ReliablePage {
   goForward() {
     this.webView?.goForward();
   }
+  /** Runs when the user taps "Retry", which is allowed any number of times. */
   retry() {
     this.recreateTimes = [];
     this.recreate();
   }
 
+  /** Replaces the web view by a new one, or shows an error if this has happened too often. */
   recreate() {
     if (this.unmounted) return;
     const now = performance.now();
@@ -221,7 +223,7 @@ export class ReliablePage {
       return false;
     }
   }
-  /** Replaces the web view if the page has failed or doesn't respond. */
+  /** Replaces the web view if the page has failed or doesn't respond. A page without scripts can't respond. */
   private checkPage() {
     if (this.failed) this.recreate();
     else if (!this.loading && this.options.javaScriptEnabled !== false) void this.recreateIfUnresponsive();
@@ -230,6 +232,7 @@ export class ReliablePage {
     const isAlive = await this.probeAlive();
     if (!isAlive) this.recreate();
   }
+  /** Ends the running `probeAlive`. */
   private resolveProbe(isAlive: boolean) {
     const resolve = this.pendingProbe;
     this.cancelProbe();

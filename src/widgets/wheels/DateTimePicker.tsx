@@ -95,6 +95,7 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
     setUserSelect(true);
     setSelection(previous => {
       const next = { ...previous, [wheel]: number };
+      // The selected month may have fewer days than the previous one.
       return { ...next, day: Math.min(next.day, getMaxDay(next.year, next.month)) };
     });
   };

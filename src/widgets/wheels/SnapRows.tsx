@@ -74,6 +74,7 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
   });
   useEffect(() => snapping.onWheel(scrollView.current!, rowHeight, rowDelta => scrollByRows(rowDelta)), [rowHeight]);
 
+  /** Reports the new top row, unless the component itself has scrolled the list. */
   function handleScroll(y: number) {
     const previousOffset = currentOffset.current;
     currentOffset.current = y;

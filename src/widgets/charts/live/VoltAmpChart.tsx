@@ -187,6 +187,7 @@ interface GridProps extends Record<'xTickCount' | 'xGridCount' | 'yTickCount' | 
   labelOffset: number;
 }
 
+/** The lines behind the curves, with the time labels below. */
 function Grid({
   scales: { hasValues, xAt, yAt, timeAt },
   xTickCount,
@@ -223,6 +224,7 @@ interface CurveProps extends Record<'yTickCount' | 'labelFontSize' | 'yLabelMarg
   format: (value: number) => string;
 }
 
+/** The line of one quantity, with the labels of its value axis. */
 function Curve({ scales, quantity, smooth, color, format, yTickCount, labelFontSize, yLabelMargin }: CurveProps) {
   const { axisPosition, labelDirection, anchor } = lineStyles[quantity];
   const path = scales.buildLinePath(quantity, smooth);
@@ -252,6 +254,7 @@ interface TooltipProps {
   formatReading: (sample: Sample, quantity: Quantity) => string;
 }
 
+/** Handles touches on the plot, and shows the values of the sample under the finger. */
 function Tooltip({ scales, visibleQuantities, lineColors, formatReading }: TooltipProps) {
   const [touchPosition, setTouchPosition] = useState<Point>();
   const nearest = touchPosition && scales.findNearestSample(touchPosition.x);

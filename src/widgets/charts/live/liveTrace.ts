@@ -35,6 +35,7 @@ export function pushData(
 ): Trace {
   const dataList = [...trace.dataList, sample].slice(-maxDataCount);
   if (dataList.length < 2) return { dataList };
+  /** Returns the ends of a value axis that has room for the present samples and for all earlier ones. */
   const widenBounds = (quantity: Quantity, paddingRatio: number): Bounds => {
     const values = dataList.map(item => item[quantity]);
     const lowest = Math.min(...values);
@@ -42,7 +43,7 @@ export function pushData(
     const margin = (highest - lowest) * paddingRatio;
     const bottom = Math.max(0, lowest - Math.max(margin, 0.5));
     const preferredTop = highest + Math.max(margin, highest * 0.2);
-    // If all values are 0, the axis still needs a range.
+    // If all values are 0, the axis needs a range nevertheless.
     const top = preferredTop > bottom ? preferredTop : bottom + 1;
     const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
     return [Math.min(bottom, oldBottom), Math.max(top, oldTop)];

@@ -48,6 +48,7 @@ function findLevelChanges(width: number, { dutyCycle, phase, periodCount }: Wave
   return changes;
 }
 
+/** Returns the lines of a wave that is `width` points wide. */
 export function generateSegments(width: number, wave: Wave): WaveSegments {
   const segments: WaveSegments = { horizontal: [], vertical: [] };
   if (width <= 0) return segments;
