@@ -132,8 +132,11 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   protected override onOpen() {
     this.busy.showWithoutTimeout();
     this.link.open();
-    // After an interruption, the record may be outdated. `form` keeps what the user has changed.
-    this.link.queryOnConnect(() => (this.isLoaded ? this.replyMatcher.refresh() : this.loadRecord()));
+    this.link.queryOnConnect(() => {
+      if (!this.isLoaded) return this.loadRecord();
+      // The record may have changed while the app was disconnected. `form` keeps the user's changes.
+      this.replyMatcher.refresh();
+    });
   }
 
   /** Shows the overlay and queries the record until the supply replies. */
@@ -161,21 +164,26 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     this.hideUnlessSaving();
     if (!Array.isArray(param)) return;
     const { submission, busy } = this;
-    if (submission && busy.isUserWaiting && isRecordStored(submission, this.parseShownValues(param))) {
+    const isSaved =
+      submission !== undefined && busy.isUserWaiting && isRecordStored(submission, this.parseShownValues(param));
+    if (isSaved) {
       busy.hide();
       return this.navigation.close();
     }
-    // Without a master, every reply comes from this supply, so replies to other phones' queries are used too. Behind a
-    // master, they could come from another slave.
-    if (!this.params.addr) this.replyMatcher.expectReply();
-    if (!this.replyMatcher.acceptReply(param.join(), transport)) return;
-    this.form.applyReport(this.parseRecord(param));
+    // Without a master, every reply comes from this supply, so also use the replies to other phones' queries. Behind a
+    // master, such a reply could come from another slave.
+    const hasMaster = Boolean(this.params.addr);
+    if (!hasMaster) this.replyMatcher.expectReply();
+    const isAccepted = this.replyMatcher.acceptReply(param.join(), transport);
+    if (isAccepted) this.form.applyReport(this.parseRecord(param));
   }
 
   /** Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. */
   private parseShownValues(record: readonly unknown[]): number[] {
     const { settings, writesWholeRecord } = this.mode;
-    return record.slice(0, 2 * settings.length).map((value, position) => {
+    // The record begins with a number and a switch for each setting.
+    const shownCount = 2 * settings.length;
+    return record.slice(0, shownCount).map((value, position) => {
       const raw = parseNumber(value);
       if (!Number.isSafeInteger(raw)) return NaN;
       const isSwitch = position % 2 === 1;
@@ -188,7 +196,9 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   /** Like `parseShownValues`, but keeps the rest of the record if the page writes it back. */
   private parseRecord(record: readonly unknown[]): unknown[] {
     const shownValues = this.parseShownValues(record);
-    return this.mode.writesWholeRecord ? [...shownValues, ...record.slice(shownValues.length)] : shownValues;
+    if (!this.mode.writesWholeRecord) return shownValues;
+    const otherValues = record.slice(shownValues.length);
+    return [...shownValues, ...otherValues];
   }
 
   /** The values that the page shows. Until the right reply is known, these are only the user's changes. */
@@ -205,6 +215,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     );
   }
 
+  /** Returns `undefined` while the number of decimals is unknown, because the supply hasn't reported its model. */
   private getDecimals({ decimals }: Setting): number | undefined {
     const { reportedUnits } = this.units;
     if (decimals !== 'current') return decimals;
@@ -261,32 +272,40 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
 
   /** Saves the record. The page closes when the supply reports the new values. */
   handleSave(): void {
-    const { settings, methods } = this.mode;
-    for (const setting of settings) this.finishEditing(setting);
+    for (const setting of this.mode.settings) this.finishEditing(setting);
     // Don't save if an entry was invalid: the user should first see the value that has replaced it. The error may have
     // been shown before this call, because the tap on Save can take the focus from the field.
-    if (!this.isOpen || performance.now() - this.lastErrorTime < errorToastDuration) return;
+    const isErrorShown = performance.now() - this.lastErrorTime < errorToastDuration;
+    if (!this.isOpen || isErrorShown) return;
     if (!this.isLoaded) {
       this.toast(t('SC1000351'));
       return this.loadRecord();
     }
-    const record = Object.values(this.form.values);
-    for (const setting of settings) {
-      const value = record[setting.position];
-      if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
-    }
+    const record = this.createRawRecord();
     const submission = {
       record: this.parseShownValues(record),
       previousRecord: this.parseShownValues(Object.values(this.form.reported)),
     };
     this.submission = submission;
     this.busy.showThenSend(this.link, () => {
-      this.link.send(formatCommand(methods.write, JSON.stringify(record)));
+      this.link.send(formatCommand(this.mode.methods.write, JSON.stringify(record)));
       // A supply may only reply to queries.
       this.link.send(this.query);
       this.runAfter(secondQueryDelay, () => {
-        if (this.submission === submission && this.busy.isUserWaiting) this.link.send(this.query);
+        const isStillSaving = this.submission === submission && this.busy.isUserWaiting;
+        if (isStillSaving) this.link.send(this.query);
       });
     });
+  }
+
+  /** Returns the values of the form as the supply expects them: entered numbers become raw numbers. */
+  private createRawRecord(): unknown[] {
+    const record = Object.values(this.form.values);
+    for (const setting of this.mode.settings) {
+      const value = record[setting.position];
+      const isEntered = typeof value === 'string';
+      if (isEntered) record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
+    }
+    return record;
   }
 }

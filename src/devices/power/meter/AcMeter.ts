@@ -108,21 +108,23 @@ export class AcMeter extends Screen<DeviceParams> {
       const { relay, beep, charge, lock } = record;
       applyReport(this.switches, { relay, beep, charge, lock });
       this.state.record = record;
-      if (!this.isRepeated(record)) this.recordMeasurement(record);
+      const isNew = this.rememberMeasurement(record);
+      if (isNew) this.recordMeasurement(record);
     });
   }
 
   /**
-   * The meter reports a measurement several times: over the broker and the LAN, and as the reply to the queries and
-   * keep-alives of each phone. With a slow connection, the next measurement may arrive in between.
+   * Returns whether a measurement is new. The meter reports each one several times: over the broker and the LAN, and as
+   * the reply to the queries and keep-alives of each phone. With a slow connection, the next measurement may arrive in
+   * between.
    */
-  private isRepeated(record: AcMeterRecord): boolean {
+  private rememberMeasurement(record: AcMeterRecord): boolean {
     const values = JSON.stringify(record);
     const time = performance.now();
-    const measurements = this.recentMeasurements.filter(recent => time - recent.time < maxRepetitionDelay);
-    const isRepeated = measurements.some(recent => recent.values === values);
-    this.recentMeasurements = isRepeated ? measurements : [...measurements, { values, time }];
-    return isRepeated;
+    this.recentMeasurements = this.recentMeasurements.filter(recent => time - recent.time < maxRepetitionDelay);
+    const isNew = this.recentMeasurements.every(recent => recent.values !== values);
+    if (isNew) this.recentMeasurements = [...this.recentMeasurements, { values, time }];
+    return isNew;
   }
 
   private recordMeasurement(record: AcMeterRecord): void {

@@ -24,7 +24,8 @@ export function appendPoint(
     name: time.toString(),
     value: [DateUtils.formatDate(time, 'yyyy/M/d hh:mm:ss'), value],
   };
-  return [...points.slice(1 - maxPoints), point];
+  const keptPoints = points.slice(-(maxPoints - 1));
+  return [...keptPoints, point];
 }
 
 /** Hides the labels while there are no points. */

@@ -14,7 +14,9 @@ export function parseMeterRecord(param: unknown): AcMeterRecord | undefined {
   const positions = Object.entries(statusPositions.acMeter);
   if (!Array.isArray(param) || param.length < positions.length) return undefined;
   const values = positions.map(([name, position]) => [name, parseNumber(param[position])] as const);
-  return Object.fromEntries(values.filter(([, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER));
+  // The comparison is also `false` for NaN.
+  const validValues = values.filter(([, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER);
+  return Object.fromEntries(validValues);
 }
 
 /** A value as the screen displays it. */
@@ -55,6 +57,7 @@ export const liveReadings: Reading[] = [
   {
     id: 'impedance',
     label: 'DIANLIANG阻抗',
+    // The raw voltage is in 0.01 V and the raw current in mA, so the quotient is in 0.01 Ω.
     formatValue: ({ voltage = NaN, current = 0 }) =>
       current > 0 ? formatRawNumber((voltage * 1000) / current, 2) : undefined,
     getUnit: () => 'Ω',

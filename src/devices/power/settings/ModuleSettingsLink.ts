@@ -79,10 +79,13 @@ export class ModuleSettingsLink {
 
   /** Subscribes to the device's topics and queries the module's settings. */
   private connectQjDyMqtt(): void {
-    const onlineTopics = this.options.usesOnlineReport ? ['returnisonline'] : [];
-    for (const topic of ['PowerRead', 'returnversion', ...onlineTopics, 'returnupdate', 'ClientProducerToServer'])
-      this.link.subscribe(topic + this.mac, 1);
-    this.link.subscribe(`wifimodulereturn${this.mac}`, 0);
+    const { link, mac } = this;
+    link.subscribe(`PowerRead${mac}`, 1);
+    link.subscribe(`returnversion${mac}`, 1);
+    if (this.options.usesOnlineReport) link.subscribe(`returnisonline${mac}`, 1);
+    link.subscribe(`returnupdate${mac}`, 1);
+    link.subscribe(`ClientProducerToServer${mac}`, 1);
+    link.subscribe(`wifimodulereturn${mac}`, 0);
     this.module.queryState();
   }
 

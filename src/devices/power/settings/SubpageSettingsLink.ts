@@ -94,8 +94,9 @@ export class SubpageSettingsLink {
         [`ClientProducerToServer${mac}`]: {
           iap: (report: Report) => {
             if (isFailureReport(report)) page.toast(upgradeFailureText(report.err));
-            if (equalsCode(report.code, upgradeStages.complete))
-              this.link.broker.publish(`PowerRefresh${mac}`, formatRefreshQuery(mac));
+            const isComplete = equalsCode(report.code, upgradeStages.complete);
+            // The supply then reports its status, which contains the new firmware version.
+            if (isComplete) this.link.broker.publish(`PowerRefresh${mac}`, formatRefreshQuery(mac));
           },
         },
       },

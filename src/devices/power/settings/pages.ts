@@ -50,7 +50,10 @@ const createProductUpgradeRow = ({ info, params, navigation }: Page) =>
  * A master has no measurements of its own. So its page has no rows for the model, its firmware, the upload frequency and
  * the cloud records.
  */
-function createSecondGenerationRows(page: SupplySettings<SubpageSettingsLink>, hasMeasurements: boolean): SettingsRows {
+function createSecondGenerationRows(
+  page: SupplySettings<SubpageSettingsLink>,
+  { hasMeasurements }: { hasMeasurements: boolean },
+): SettingsRows {
   const { info, link } = page;
   return [
     createSection('DIANYUAN产品信息'),
@@ -84,14 +87,14 @@ const master: PageDefinition<SubpageSettingsLink> = {
   infoOptions: { ...secondGenerationInfoOptions, labels: { ...labels, wifi: '主机固件版本' } },
   createLink: createSubpageLink,
   deletable: true,
-  createRows: page => createSecondGenerationRows(page, false),
+  createRows: page => createSecondGenerationRows(page, { hasMeasurements: false }),
 };
 
 const second: PageDefinition<SubpageSettingsLink> = {
   infoOptions: secondGenerationInfoOptions,
   createLink: createSubpageLink,
   deletable: true,
-  createRows: page => createSecondGenerationRows(page, true),
+  createRows: page => createSecondGenerationRows(page, { hasMeasurements: true }),
   forMaster: master,
 };
 
@@ -157,7 +160,10 @@ const classic: PageDefinition<ModuleSettingsLink> = {
 const meter: PageDefinition<ModuleSettingsLink> = {
   infoOptions: { ...infoOptions, hidesUnknownFirmware: true },
   createLink: page =>
-    new ModuleSettingsLink(page, { getProgressReport: report => ({ ...report, err: report['err'] ?? 0 }) }),
+    new ModuleSettingsLink(page, {
+      // A meter leaves out `err` if nothing has failed. A missing `err` would otherwise count as a failure.
+      getProgressReport: report => ({ ...report, err: report['err'] ?? 0 }),
+    }),
   getModelName: code => settings.meterModelNames[Number(code)] ?? '',
   loadsTimerCounts: true,
   createRows: page => [

@@ -28,13 +28,15 @@ const commandTexts = {
   writeBusSettings: (rate: number, address: number) => `{method: "wr", BaudRate: ${rate}, SlaveAdd: ${address}}`,
 };
 const methodsWithQuotedKeys = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
+/** The shortest time between two refreshes by `shuaXin`, in ms. */
+const minRefreshInterval = 5000;
 
 export class ClassicSupply extends SupplyScreen {
   readonly baudRates = baudRates;
   protected readonly placeholderStatus = Array<string>(31).fill('--');
   /** Whether the supply is online. `undefined` until the broker delivers its online status. */
   readonly onlineState = observableState({ zaiXian: undefined as boolean | undefined });
-  /** "Click frequency": the time of the last refresh by `shuaXin`, in ms. */
+  /** The time of the last refresh by `shuaXin`, in ms. */
   private dianJiPinLv = -Infinity;
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
@@ -147,7 +149,8 @@ export class ClassicSupply extends SupplyScreen {
   private shuaXin(): void {
     this.busy.caoZuoZhongEnable();
     const now = performance.now();
-    if (now - this.dianJiPinLv <= 5000) return this.toast(t('SC1000312'));
+    const isTooSoon = now - this.dianJiPinLv <= minRefreshInterval;
+    if (isTooSoon) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
     this.requestRefresh();
   }

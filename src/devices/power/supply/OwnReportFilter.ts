@@ -48,9 +48,8 @@ export class OwnReportFilter {
    * second one does too, the master has refused the new address.
    */
   get isChangingAddress(): boolean {
-    return (
-      this.addr !== null && this.newAddress !== undefined && this.newAddress !== this.addr && this.ownReportCount < 2
-    );
+    const hasNewAddress = this.newAddress !== undefined && this.newAddress !== this.addr;
+    return this.addr !== null && hasNewAddress && this.ownReportCount < 2;
   }
 
   /**
@@ -62,20 +61,22 @@ export class OwnReportFilter {
     this.updateOwnAddress(reportedAddress);
     const isFromOther = this.isAddressCertain && Boolean(reportedAddress) && reportedAddress !== this.addr;
     if (isFromOther) this.otherAddresses.add(reportedAddress);
+    // The supply has had enough time to use its new address.
     else if (this.timeSinceAddressChange() > maxReportInterval) this.newAddress = undefined;
 
-    const isOwn = method === 'pw_return' && (this.addr === null || !isFromOther);
-    if (isOwn) {
+    const isOwnStatus = method === 'pw_return' && (this.addr === null || !isFromOther);
+    if (isOwnStatus) {
       this.ownReportCount++;
       this.timeSinceContact = startStopwatch();
-      return true;
-    }
+    } else this.queryIfOverdue();
+    return isOwnStatus;
+  }
+
+  private queryIfOverdue(): void {
     const isOverdue = this.addr !== null && this.timeSinceContact() > maxReportInterval;
-    if (isOverdue) {
-      this.timeSinceContact = startStopwatch();
-      this.query();
-    }
-    return false;
+    if (!isOverdue) return;
+    this.timeSinceContact = startStopwatch();
+    this.query();
   }
 
   /**

@@ -25,12 +25,14 @@ export class Recording {
     const current = getScaledValue(supply, 'current');
     if (voltage === undefined || current === undefined) return;
     const timestamp = Date.now();
-    const { lastReport } = this;
+    const previousReport = this.lastReport;
     this.lastReport = { transport, timestamp, supply };
     // After a switch to another transport, the first report usually repeats the last one from the old transport.
     const mayBeDuplicate =
-      lastReport && lastReport.transport !== transport && timestamp - lastReport.timestamp < maxDuplicateDelay;
-    if (mayBeDuplicate && JSON.stringify(lastReport.supply) === JSON.stringify(supply)) return;
+      previousReport &&
+      previousReport.transport !== transport &&
+      timestamp - previousReport.timestamp < maxDuplicateDelay;
+    if (mayBeDuplicate && JSON.stringify(previousReport.supply) === JSON.stringify(supply)) return;
     this.state.trace = pushData(this.state.trace, { timestamp, voltage: Number(voltage), current: Number(current) });
     this.daoChuData.push(createExportRow(supply, new Date(timestamp)));
   }

@@ -33,6 +33,8 @@ const commandTexts = {
  * every second.
  */
 const maxSlaveGap = 1500;
+/** Positions in a row of a master's list of slaves. */
+const slaveRowPositions = { address: 0, isOnline: 2 };
 
 export class SecondGenerationSupply extends SupplyScreen {
   readonly baudRates = [...baudRates, 2400, 4800];
@@ -139,7 +141,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   private applyReport(report: Report, transport: ConnType): void {
     if (transport !== transports.lan) this.applyOtherReport(report);
     if (!this.reportFilter.acceptReport(report)) return;
-    this.setSlaveOffline(false);
+    this.showOnline();
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
     this.updateRouteAddress(supply?.SlaveAdd);
@@ -156,24 +158,32 @@ export class SecondGenerationSupply extends SupplyScreen {
     if (report.method === 'devlist') this.applySlaveList(report);
   }
 
-  /** Handles a master's list of slaves. Each row begins with the address, the resolution and the online flag. */
+  /** Handles a master's list of slaves: finds out whether this supply is online. */
   private applySlaveList({ param }: Report): void {
     if (!Array.isArray(param)) return;
-    const row = param.find(each => equalsCode(itemAt(each, 0), this.addr ?? NaN));
-    if (row) return this.setSlaveOffline(equalsCode(itemAt(row, 2), 0));
+    const ownRow = param.find(row => equalsCode(itemAt(row, slaveRowPositions.address), this.addr ?? NaN));
+    if (ownRow) {
+      const isOffline = equalsCode(itemAt(ownRow, slaveRowPositions.isOnline), 0);
+      if (isOffline) this.showOfflineSoon();
+      else this.showOnline();
+      return;
+    }
     // An address from a device record may be outdated. After an address change, the list has the new one first.
     const isAddressCertain = Boolean(this.params.addr) && !this.reportFilter.isChangingAddress;
-    if (isAddressCertain) this.setSlaveOffline(true);
+    if (isAddressCertain) this.showOfflineSoon();
   }
 
-  /** Waits before it hides the controls, because a slave that has missed a single query is listed as offline too. */
-  private setSlaveOffline(isOffline: boolean): void {
-    if (!isOffline) {
-      this.cancelSlaveTimeout?.();
-      this.cancelSlaveTimeout = undefined;
-      this.slaveState.isOffline = false;
-    } else if (!this.slaveState.isOffline)
-      this.cancelSlaveTimeout ??= this.runAfter(maxSlaveGap, () => (this.slaveState.isOffline = true));
+  private showOnline(): void {
+    this.cancelSlaveTimeout?.();
+    this.cancelSlaveTimeout = undefined;
+    this.slaveState.isOffline = false;
+  }
+
+  /** Waits before it hides the controls: a master also lists a slave as offline if a single query had no reply. */
+  private showOfflineSoon(): void {
+    const isWaiting = this.cancelSlaveTimeout !== undefined;
+    if (this.slaveState.isOffline || isWaiting) return;
+    this.cancelSlaveTimeout = this.runAfter(maxSlaveGap, () => (this.slaveState.isOffline = true));
   }
 
   private applyProgramStatus({ param }: Report): void {
@@ -185,6 +195,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   private updateRouteAddress(reportedAddress: number | undefined): void {
     const { addr, title } = this.params;
     if (!addr || !reportedAddress || reportedAddress === addr) return;
+    // The title contains the address, always with three digits.
     const newTitle = title?.replace(/\d+/, String(reportedAddress).padStart(3, '0'));
     this.navigation.setParams({ addr: reportedAddress, title: newTitle });
   }

@@ -164,7 +164,11 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   private withKnownModel(status: readonly unknown[]): readonly unknown[] {
     const { model } = this.state.supply;
     const { position } = registers.model;
-    return model && !parseNumber(status[position]) ? Object.assign([...status], { [position]: model }) : status;
+    const hasModel = Boolean(parseNumber(status[position]));
+    if (hasModel || !model) return status;
+    const completeStatus = [...status];
+    completeStatus[position] = model;
+    return completeStatus;
   }
 
   /** Shows an alert for the first Modbus error after the screen was opened. Returns whether this call has shown it. */
@@ -241,6 +245,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   openSlider(name: SliderName): void {
     if (!this.hasReported) return;
     this.state.slider = name;
+    // The slider for the data group always starts at M0, not at the present group.
     if (name === 'EXTRACT-M') this.moveSlider(0);
   }
 
