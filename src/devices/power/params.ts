@@ -12,13 +12,13 @@ import type { ExportRow } from './exportRows';
 export interface SupplyParams extends DeviceParams {
   /** The supply's address on the bus of a master. Only set if the screen was opened from a master's list of slaves. */
   addr: number;
-  /** "From group control": whether the screen was opened from a master's list of slaves. */
+  /** Whether the screen was opened from a master's list of slaves. */
   fromQunKong: boolean;
   /** The master's LAN addresses. The master can't report them if it isn't connected to the broker. */
   lanEndpoint: Omit<LanEndpoint, 'udpIsConnect'>;
 }
 
-/** For the settings pages of both generations. */
+/** The parameters of a power supply's settings page, for both generations. */
 export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | 'isShare'> {
   /**
    * The rows for the data export. The supply's screen goes on adding rows to this same array while the page is open.
@@ -65,7 +65,7 @@ export interface SettingsPageParams extends SettingsParams, SecondGenerationSett
 export const isMasterPage = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean =>
   chanPinLeiXing === 'ChuMoPing';
 
-/** For the pages for battery charging, MPPT and programs. The editors of data groups get fewer of these. */
+/** The parameters of the pages for battery charging, MPPT and programs. Editors of data groups get only some of them. */
 export interface SupplySubpageParams extends SupplyStatusParams {
   macAddress: string;
   addr: number | null;

@@ -29,7 +29,7 @@ export interface Setting {
   title?: TextKey;
   label: TextKey;
   unit?: string;
-  /** "current" stands for the number of decimals in which the supply reports amperes. It depends on the model. */
+  /** The decimals of the raw number. "current": as many as in a reported current, which depends on the supply's model. */
   decimals: number | 'current';
   /** `replacement` replaces an entry that is out of range. */
   range?: { min: number; max: number; errorText: TextKey; replacement: string };
@@ -83,7 +83,7 @@ export const chargingModes = {
   },
 } satisfies Record<string, ChargingMode>;
 
-/** With more digits, the raw value could become too large to be exact. */
+/** The longest text in a number field. With more digits, the raw number could become too large to be exact. */
 const maxTextLength = 12;
 /** How long after a save the record is queried again, in ms. The first reply may still contain the old values. */
 const secondQueryDelay = 3000;
@@ -104,6 +104,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   private readonly units = new SupplyUnits(this);
   private readonly link: SubpageLink;
   private readonly replyMatcher = new ReplyMatcher(this, () => this.sendQuery());
+  /** When an invalid entry was last replaced, as a time of `performance.now()`. */
   private lastErrorTime = -Infinity;
   /**
    * The values that the user wants to save, and those that the supply had before. `undefined` while the overlay belongs to a

@@ -21,6 +21,7 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
     });
     this.onFirstShown(() => {
       const stop = reaction(getTemperatureUnit, (unit, previousUnit) => {
+        // The first reported unit isn't a change.
         if (unit !== undefined && previousUnit !== undefined) this.form.handleUnitChange();
       });
       this.addCleanup(stop);

@@ -80,6 +80,7 @@ export class AcMeter extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
+    // Reload the device list.
     emit('refSheBeiFenLei');
   }
 
@@ -159,7 +160,7 @@ export class AcMeter extends Screen<DeviceParams> {
     return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows);
   }
 
-  /** "More operations": opens the settings page. */
+  /** Opens the settings page. */
   gengDuoCaoZuo(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen', {
       ...createDeviceSettingsParams(this.device),

@@ -13,7 +13,7 @@ export interface ChartPoint {
 const maxPoints = 21;
 const black = colors.text;
 
-/** Adds a point, unless the meter didn't report the value. Drops the oldest points. */
+/** Adds a point if the meter has reported the value. Drops the oldest point if there are too many. */
 export function appendPoint(
   points: readonly ChartPoint[],
   time: Date,

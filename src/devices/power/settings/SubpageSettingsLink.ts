@@ -1,5 +1,5 @@
 /**
- * Connects the settings page of a second-generation supply, or of a master, through the link of the screen below. The
+ * Connects the settings page of a second-generation supply, or of a master, through the link of the previous screen. The
  * device replies to the query "front" with most of the settings.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
@@ -116,6 +116,7 @@ export class SubpageSettingsLink {
     const { params } = this.page;
     if (isMasterPage(params)) return false;
     if (!this.addr) return true;
+    // `powerReadParam` is the last status that the supply's screen has received.
     const getBusAddress = (param: unknown) => itemAt(param, registers.SlaveAdd.position);
     return getBusAddress(status) === getBusAddress(params.powerReadParam);
   }

@@ -17,7 +17,7 @@ export interface SupplySettingsLink {
 export interface PageDefinition<L extends SupplySettingsLink> {
   infoOptions: ProductInfoOptions;
   createLink(page: SupplySettings<SupplySettingsLink>): L;
-  /** Returns the name of a model. Without this function, the back end is asked for the name. */
+  /** Returns the name of a model. Without this function, the name is loaded from the back end. */
   getModelName?(code: string): string;
   /** Loads the numbers of timers and delays, which two of the rows show. */
   loadsTimerCounts?: true;
@@ -55,6 +55,7 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   }
 
   protected override onClose() {
+    // The supply's screen queries its values again.
     emit('refDianYuanParam');
   }
 

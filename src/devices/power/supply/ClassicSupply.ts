@@ -23,7 +23,7 @@ const commandTexts = {
   unquotedKeys: (method: string, value: number) => `{method: "${method}", param: ${value}, "time":${getTimeStamp()}}`,
   quotedKeys: formatCommand,
   refresh: (mac: string) => `{"method":"refresh", "MAC":"${mac}", "time":${getTimeStamp()}}`,
-  /** The module ignores the numbers. */
+  /** Queries the baud rate and the device address. The Wi-Fi module ignores the numbers. */
   readBusSettings: '{method: "rd", BaudRate: 9600,SlaveAdd:0}',
   writeBusSettings: (rate: number, address: number) => `{method: "wr", BaudRate: ${rate}, SlaveAdd: ${address}}`,
 };
@@ -81,6 +81,7 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   protected override onClose() {
+    // Reload the device list.
     emit('refSheBeiFenLei');
   }
 
@@ -137,14 +138,14 @@ export class ClassicSupply extends SupplyScreen {
     this.link.publish(`PowerRefresh${this.mac}`, commandTexts.refresh(this.mac));
   }
 
-  /** Refreshes the data: queries the status. */
+  /** Queries the status. */
   private shuaXinShuJu(): void {
     this.link.sendWhenConnected(() => this.requestRefresh(), { afterWaiting: () => this.shuaXin() });
   }
 
   /**
-   * "Refresh": like `shuaXinShuJu`, but with an overlay, and at most once in five seconds. `shuaXinShuJu` calls this if
-   * the broker had to be reconnected first.
+   * Queries the status with an overlay, at most once in five seconds. `shuaXinShuJu` uses this if the broker had to be
+   * reconnected first.
    */
   private shuaXin(): void {
     this.busy.caoZuoZhongEnable();
@@ -155,7 +156,7 @@ export class ClassicSupply extends SupplyScreen {
     this.requestRefresh();
   }
 
-  /** "More operations": opens the settings page. */
+  /** Opens the settings page. */
   gengDuoCaoZuo(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoScreen', {
       ...this.settingsParams,

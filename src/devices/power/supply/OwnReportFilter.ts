@@ -32,7 +32,7 @@ export class OwnReportFilter {
 
   /**
    * Call this when the user sets a new address. An address that another supply already has is ignored, because the
-   * master will refuse it.
+   * master won't accept it.
    */
   expectNewAddress(newAddress: number): void {
     this.newAddress = this.otherAddresses.has(newAddress) ? undefined : newAddress;
@@ -44,8 +44,8 @@ export class OwnReportFilter {
    * Whether the supply may still be moving to its new address. Keep the overlay meanwhile, because a subpage would use
    * the old address.
    *
-   * The new baud rate is sent before the new address, so the first report may still come from the old address. If the
-   * second one does too, the master has refused the new address.
+   * The new baud rate is sent before the new address, so the first report may still contain the old address. If the
+   * second report does too, the master hasn't accepted the new address.
    */
   get isChangingAddress(): boolean {
     const hasNewAddress = this.newAddress !== undefined && this.newAddress !== this.addr;

@@ -29,8 +29,8 @@ const commandTexts = {
 };
 
 /**
- * How long a slave may be missing until its screen says so, in ms. Over Bluetooth and the LAN, a master sends its list
- * every second.
+ * How long a slave must be offline in its master's list before its screen says so, in ms. Over Bluetooth and the LAN, a
+ * master sends its list every second.
  */
 const maxSlaveGap = 1500;
 /** Positions in a row of a master's list of slaves. */
@@ -45,7 +45,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     /** Whether the master has listed this slave as offline, or has removed it from its list. */
     isOffline: false,
   });
-  /** Set while a missing slave isn't shown as offline yet. */
+  /** Set from the moment when the master first lists this slave as offline, until it is online again. */
   private cancelSlaveTimeout?: () => void;
   /** Whether the user has changed the baud rate or the device address. */
   private hasChangedBusSettings = false;
@@ -117,6 +117,7 @@ export class SecondGenerationSupply extends SupplyScreen {
 
   protected override onClose() {
     this.link.close();
+    // The device list reloads, or the master's list of slaves subscribes again.
     emit(this.addr === null ? 'refSheBeiFenLei' : 'refChuMoPingLieBiao');
   }
 
@@ -225,7 +226,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     });
   }
 
-  /** "More operations": opens the settings page. */
+  /** Opens the settings page. */
   gengDuoCaoZuo(): void {
     const { link, addr } = this;
     const route =

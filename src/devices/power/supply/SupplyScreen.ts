@@ -90,8 +90,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     /** The register whose slider dialog is open. */
     slider: undefined as SliderName | undefined,
     /**
-     * "Item being edited": the slider that was moved last, and its value. The value stays when the dialog closes, until
-     * the user edits something else.
+     * The slider that was moved last, and its value. The value stays when the dialog closes, until the user edits
+     * something else.
      */
     dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
   });
@@ -122,7 +122,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
    * reconnect.
    */
   protected abstract saveBoTeLvDiZhi(getSettings: () => BusSettings): void;
-  /** "More operations": opens the settings page. */
+  /** Opens the settings page. */
   abstract gengDuoCaoZuo(): void;
   abstract openDataGroups(): void;
 
@@ -137,10 +137,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   // Reports
 
-  /**
-   * Shows a reported status, and returns its values. Returns `undefined` if the report has none. While the LAN is
-   * connected, every report also arrives there, so reports over other transports aren't recorded.
-   */
+  /** Shows a reported status, and returns its values. Returns `undefined` if the report contains no status. */
   protected applyStatus(report: Report, transport: ConnType, isLanConnected: boolean): SupplyValues | undefined {
     if (!Array.isArray(report['param'])) return undefined;
     const param = this.withKnownModel(report['param']);
@@ -152,6 +149,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply });
       applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState }, { replacesTap: hasTripped });
+      // While the LAN is connected, every report also arrives there. So don't record the copies from other transports.
       if (transport === transports.lan || !isLanConnected) this.recording.addReport(supply, transport);
     });
     return supply;
@@ -179,7 +177,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     return true;
   }
 
-  /** Missing or invalid values change nothing. */
+  /** Shows reported bus settings. Ignores missing or invalid values. */
   protected applyBusSettings(baudRate: unknown, address: unknown): void {
     const boTeLv = parseNumber(baudRate);
     const sheBeiDiZhi = parseNumber(address);
