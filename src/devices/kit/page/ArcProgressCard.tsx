@@ -40,15 +40,19 @@ interface ArcProps {
 
 /** Starts at the lower left and runs clockwise. A fraction of 1 gives three quarters of a circle. */
 function Arc({ strokeWidth, filledFraction, color }: ArcProps) {
-  const r = (100 - strokeWidth) / 2;
-  const circumference = 2 * Math.PI * r;
+  const radiusOfArc = (100 - strokeWidth) / 2;
+  const circumference = 2 * Math.PI * radiusOfArc;
+  const filledLength = 0.75 * circumference * filledFraction;
   return (
     <Circle
-      {...{ cx: 50, cy: 50, r, strokeWidth }}
+      cx={50}
+      cy={50}
+      r={radiusOfArc}
+      strokeWidth={strokeWidth}
       fill="none"
       stroke={color}
       strokeLinecap="round"
-      strokeDasharray={[0.75 * circumference * filledFraction, circumference]}
+      strokeDasharray={[filledLength, circumference]}
       transform="rotate(135 50 50)"
     />
   );

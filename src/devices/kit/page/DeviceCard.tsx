@@ -38,9 +38,10 @@ export interface DeviceCardProps {
 /** A tap on the name opens the rename dialog. */
 export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) => {
   const { fname } = screen.params;
-  const { nickName, state } = screen.binding;
+  const { nickName, state: bindingState } = screen.binding;
   const hasTimedOut = useHasReplyTimedOut();
   const { zaiXian: reportedOnline, guJianVersion } = screen.state;
+  // Without a report, the device counts as offline after a while.
   const zaiXian = reportedOnline === undefined && hasTimedOut ? false : reportedOnline;
   const { guJianBanBen } = screen.device;
   const hasLatestFirmware = isUpToDate(guJianVersion, guJianBanBen);
@@ -53,7 +54,7 @@ export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) =
     <Card>
       <Touch
         label={`${nickName} ${t('SC1000188')}`}
-        onPress={() => (state.isShowUpdateName = true)}
+        onPress={() => (bindingState.isShowUpdateName = true)}
         style={styles.header}
         testID="device-card"
       >

@@ -77,7 +77,7 @@ export const createLogTile = ({ navigation, params }: Screen<DeviceParams>): Til
 /** A single tile, drawn as a row instead of a grid. */
 const TileRow = ({ icon, label, detail, badge, onPress }: Tile) => (
   <Card>
-    <Row last iconTile {...{ icon, label, detail, onPress }} value={badge || undefined} />
+    <Row last iconTile icon={icon} label={label} detail={detail} onPress={onPress} value={badge || undefined} />
   </Card>
 );
 
@@ -114,8 +114,11 @@ const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
   </Card>
 );
 
-export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) =>
-  tiles.length === 1 && !tiles[0]!.isSwitch ? <TileRow {...tiles[0]!} /> : <Grid {...{ tiles, columns }} />;
+export function TileGrid({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) {
+  const [firstTile] = tiles;
+  const canBeRow = tiles.length === 1 && firstTile && !firstTile.isSwitch;
+  return canBeRow ? <TileRow {...firstTile} /> : <Grid tiles={tiles} columns={columns} />;
+}
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },

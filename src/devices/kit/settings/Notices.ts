@@ -59,7 +59,10 @@ export class Notices {
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
       await this.getDeviceInfo();
-      if (on && (await this.lacksReceivers(channel)) && isStillWaiting()) this.openReceivers(channel);
+      if (!on) return;
+      const lacksReceivers = await this.lacksReceivers(channel);
+      // The user may have closed the overlay meanwhile.
+      if (lacksReceivers && isStillWaiting()) this.openReceivers(channel);
     });
   }
 

@@ -82,7 +82,8 @@ export class ProductInfo {
   applyFirmwareCode(value: unknown): void {
     const code = parseNumber(value);
     const version = formatVersionCode(code) ?? '--';
-    const isValid = this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100 && version !== '1.0.0';
+    const areAllCodesValid = this.options.validFirmwareCodes === 'every';
+    const isValid = areAllCodesValid ? code >= 0 : code > 100 && version !== '1.0.0';
     if (isValid) this.state.chanPinGuJianVersion = version;
   }
 
@@ -93,8 +94,9 @@ export class ProductInfo {
 
   /** Handles a "returnisonline" report. Adds a "V" to the version if it is missing. */
   applyOnlineReport({ isOnLine, version }: Report): void {
-    const text = asOptionalText(version);
-    if (isOnLine === true && text) this.state.guJianVersion = text.startsWith('V') ? text : `V${text}`;
+    const versionText = asOptionalText(version);
+    if (isOnLine !== true || !versionText) return;
+    this.state.guJianVersion = versionText.startsWith('V') ? versionText : `V${versionText}`;
   }
 
   /**
@@ -109,8 +111,8 @@ export class ProductInfo {
   /** Loads the latest firmware version of a model and its download URL. Pages that know the model's name call this directly. */
   getXingHaoGuJianInfo(name: string): void {
     this.state.chanPinXingHaoStr = name;
-    const loadInto = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', key: string) => {
-      this.state[field] = await this.loadSysConfig('latest', key + name);
+    const loadInto = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', keyPrefix: string) => {
+      this.state[field] = await this.loadSysConfig('latest', keyPrefix + name);
     };
     void loadInto('lastGuJianBanBen', 'GUJIANBANBEN');
     void loadInto('xiaZaiDiZhi', 'GJURL');
@@ -159,8 +161,9 @@ export class ProductInfo {
   createModelRow(): ValueRow | false {
     const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
     const { alwaysShowsModel, labels } = this.options;
-    const isShown = alwaysShowsModel || code !== '--';
-    return isShown && { kind: 'value', id: 'model', label: t(labels.model), value: value || '--' };
+    const isCodeKnown = code !== '--';
+    if (!isCodeKnown && !alwaysShowsModel) return false;
+    return { kind: 'value', id: 'model', label: t(labels.model), value: value || '--' };
   }
 
   /** Offers no upgrade while the current version is unknown. */

@@ -31,17 +31,21 @@ export interface SettingsPageProps {
 function groupIntoCards(rows: SettingsRows) {
   const cards: { id: string; title?: string; rows: SettingsRow[] }[] = [{ id: '', rows: [] }];
   for (const row of rows) {
-    const card = cards.at(-1)!;
     if (!row) continue;
-    if (row.kind !== 'section') card.rows.push(row);
+    const card = cards.at(-1)!;
+    if (row.kind !== 'section') {
+      card.rows.push(row);
+      continue;
+    }
     // A gap after a title without visible rows starts no new card, so the title applies to the next rows.
-    else if (row.label || card.rows.length) cards.push({ id: row.id, title: row.label, rows: [] });
+    const startsNewCard = row.label || card.rows.length > 0;
+    if (startsNewCard) cards.push({ id: row.id, title: row.label, rows: [] });
   }
   return cards.filter(card => card.rows.length);
 }
 
 export function SettingsPage({ rows, customElements, info, deletable, busy, upgrades, children }: SettingsPageProps) {
-  const deleteBar = info && deletable && (
+  const deleteButton = info && deletable && (
     <Button
       text={t('删除')}
       tone="delete"
@@ -53,7 +57,7 @@ export function SettingsPage({ rows, customElements, info, deletable, busy, upgr
   const shownRows = cards.flatMap(card => card.rows);
   const recentlyMoved = useRecentlyMovedRows(shownRows.map(({ id }) => id));
   return (
-    <Page footer={deleteBar} testID="settings-page">
+    <Page footer={deleteButton} testID="settings-page">
       {cards.map(card => (
         <Card key={card.id} title={card.title}>
           {card.rows.map(row => (

@@ -62,7 +62,10 @@ const ValueRowView = ({
   last,
 }: Props<Omit<ValueRow, 'kind'>>) => (
   <Row
-    {...{ label, detail, onPress, last }}
+    label={label}
+    detail={detail}
+    onPress={onPress}
+    last={last}
     value={
       value ? (
         <Text numberOfLines={2} style={[styles.value, isHighlighted && styles.highlightedValue]}>
@@ -83,7 +86,9 @@ const ValueRowView = ({
 
 const ToggleRowView = ({ row: { id, label, on, onSwitch, icon, iconButton, onPress }, last }: Props<ToggleRow>) => (
   <Row
-    {...{ label, icon, last }}
+    label={label}
+    icon={icon}
+    last={last}
     onPressLabel={onPress}
     value={
       <>

@@ -9,5 +9,6 @@ export function parseBusAddress(text: string): string | undefined {
   const digits = decimalTextFilter(text, { decimals: 0 });
   if (!digits) return '';
   const address = Number(digits);
-  return address >= 1 && address <= 247 ? String(address) : undefined;
+  const isValidAddress = address >= 1 && address <= 247;
+  return isValidAddress ? String(address) : undefined;
 }
