@@ -1,4 +1,7 @@
-/** A card with a gauge (three quarters of a ring) that shows a value in percent of its limit. Below are its name and value. */
+/**
+ * A card with a gauge that shows a value in percent of its limit. Below the gauge are the name of the value and the value
+ * itself.
+ */
 import { memo } from 'react';
 import { type DimensionValue, StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
@@ -9,7 +12,7 @@ import { colors, font, radius } from '../../../widgets/theme';
 import { type FormatName, formats } from '../readings/formats';
 
 export interface ArcProgressCardProps {
-  /** Shown as given, also above 100. The ring is full from 100 on, and empty without a percentage. */
+  /** Shown as it is, also above 100. The ring is full from 100 on, and empty without a percentage. */
   percent?: string | number;
   /** The thickness of the ring, in percent of its diameter. */
   strokeWidth?: number;
@@ -27,7 +30,7 @@ export interface ArcProgressCardProps {
   cardBg?: string;
   /** Width of the ring. A percentage refers to the width of the card. */
   svgContainerWidth?: DimensionValue;
-  /** Formats the value. Without it the value is shown as given. */
+  /** Formats the value. Without a format, the value is shown as it is. */
   format?: FormatName | '';
   unit?: string;
 }
@@ -38,7 +41,9 @@ interface ArcProps {
   color: string;
 }
 
-/** Starts at the lower left and runs clockwise. A fraction of 1 gives three quarters of a circle. */
+/**
+ * Draws the ring, which is three quarters of a circle, or the filled part of it. Starts at the lower left, and runs clockwise.
+ */
 function Arc({ strokeWidth, filledFraction, color }: ArcProps) {
   const radiusOfArc = (100 - strokeWidth) / 2;
   const circumference = 2 * Math.PI * radiusOfArc;

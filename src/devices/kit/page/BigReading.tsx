@@ -25,7 +25,7 @@ export const BigReading = ({ value = '--', unit, small, plain, testID = 'reading
   </Text>
 );
 
-/** Opens the calibration of the reading beside it. */
+/** A button beside a reading that opens the calibration of its sensor. */
 export const CalibrateIconButton = ({ label, onPress }: { label: string; onPress: () => void }) => (
   <Touch label={label} onPress={onPress} hitSlop={6} style={styles.calibrateButton}>
     <Icon name="calibrate" size={18} color={colors.accentDeep} />

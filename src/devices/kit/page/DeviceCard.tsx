@@ -31,7 +31,7 @@ export interface DeviceCardProps {
     /** Upgrades the firmware of the Wi-Fi module. */
     guJianShengJi(): void;
   };
-  /** Shown instead of the version if there is no newer one. */
+  /** Replaces the version of the Wi-Fi module's firmware if there is no newer one. By default, the version is shown. */
   upToDateText?: string;
 }
 

@@ -13,7 +13,7 @@ import { useHasReplyTimedOut } from './useHasReplyTimedOut';
 
 interface OfflineViewProps {
   title?: string;
-  /** `false` until the app knows whether the device is online. A loading indicator is shown until then, or until a timeout. */
+  /** `false` until the app knows whether the device is online. Until then, or until a timeout, a loading indicator is shown. */
   isStatusKnown?: boolean;
 }
 
@@ -34,7 +34,7 @@ export const OfflineView = ({ title, isStatusKnown = true }: OfflineViewProps) =
 };
 
 interface WhileOnlineProps {
-  /** `undefined` while it isn't known. */
+  /** `undefined` until the app knows whether the device is online. */
   isOnline: boolean | undefined;
   title?: string;
   children: ReactNode;

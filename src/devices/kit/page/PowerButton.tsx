@@ -8,7 +8,7 @@ import { Touch } from '../../../widgets/Touch';
 
 interface PowerButtonProps {
   text: string;
-  /** Sent by a tap: 1 powers on, 0 powers off. */
+  /** What a tap sends: 1 powers on, 0 powers off. */
   value: 0 | 1;
   reportedValue: number;
   onPress: (value: 0 | 1) => void;
@@ -32,7 +32,7 @@ export function PowerButton({ text, value, reportedValue, onPress, style }: Powe
   );
 }
 
-/** Both buttons side by side, each half as wide as the row. */
+/** The buttons for "on" and "off", each half as wide as the row. */
 export const PowerButtons = (props: Pick<PowerButtonProps, 'reportedValue' | 'onPress'>) => (
   <>
     <PowerButton {...props} text={t('开机')} value={1} style={styles.halfWidth} />

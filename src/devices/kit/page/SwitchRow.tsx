@@ -35,7 +35,10 @@ export const SwitchRow = ({ label, stateText, on, onSwitch, last, testID }: Swit
   />
 );
 
-/** The last row of a card. Turns a device's notices on and off. Hidden for recipients of a share, who get no notices. */
+/**
+ * Turns a device's notices on and off. Place this row last in its card. It is hidden if another account shares the device with
+ * the user, who then gets no notices.
+ */
 export const NoticeSwitchRow = ({
   isShare,
   ...switchProps

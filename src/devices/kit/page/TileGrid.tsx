@@ -18,7 +18,7 @@ export interface Tile {
   label: string;
   /** A line below the label. */
   detail?: string;
-  /** Read out before the label by screen readers. Needed if the label only names a state, such as "On". */
+  /** Screen readers say this before the label. Needed if the label only names a state, such as "On". */
   accessibilityPrefix?: string;
   /** A number on the icon. Hidden if it is 0 or empty. */
   badge?: number | '';

@@ -1,6 +1,6 @@
 /**
- * Upgrades the firmware of a Wi-Fi module. A text replaces the button during the upgrade, because not every screen has an
- * overlay then.
+ * A button that upgrades the firmware of a Wi-Fi module. During the upgrade, a text replaces the button, because not every
+ * screen shows an overlay.
  */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';

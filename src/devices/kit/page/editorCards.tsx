@@ -45,7 +45,7 @@ export const WeekdaysCard = (props: WeekButtonsProps) => (
   </SectionCard>
 );
 
-/** Shows a date, a time or a part of it. A tap opens the picker. */
+/** Shows a date or a time, or a part of them such as the hours. A tap opens the picker. */
 export const TimeButton = (props: { label: string; value: string; onPress: () => void; testID: string }) => (
   <ValueBox {...props} style={styles.timeBox} />
 );

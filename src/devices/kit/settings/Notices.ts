@@ -75,8 +75,9 @@ export class Notices {
   }
 
   /**
-   * `on` is the notice flag that the device reported. `onSwitch` must send a new one to the device. Place these rows at the end
-   * of the page: the channels appear and disappear, which would move the rows below.
+   * `on` is the reported state of the switch for all notices, and `onSwitch` must send its new state to the device.
+   * `showsChannels` says whether the switches of the channels are shown. Place these rows at the end of the page, because the
+   * channels appear and disappear, which would move the rows below.
    */
   createRows(on: boolean | undefined, onSwitch: (on: boolean) => void, showsChannels = on): SettingsRows {
     if (!this.canConfigure) return [];

@@ -19,8 +19,8 @@ import type { SettingsRows, ValueRow } from './rows';
 export interface ProductInfoOptions {
   labels: { model: TextKey; firmware: TextKey; wifi?: TextKey };
   /**
-   * "above100": firmware codes up to 100 and the version 1.0.0 aren't shown. "every": all codes are shown, and 1 means version
-   * 0.1.1.
+   * Which codes for the product's firmware have a version. "above100": codes up to 100 and the version 1.0.0 aren't shown.
+   * "every": all codes are shown.
    */
   validFirmwareCodes: 'above100' | 'every';
   /** Whether the model also has a row if its code is unknown when the page opens. */
@@ -72,7 +72,7 @@ export class ProductInfo {
       chanPinGuJianVersion: '--',
       /** The latest firmware version for the product. `undefined` until the back end responds, or if it knows none. */
       lastGuJianBanBen: undefined as string | undefined,
-      /** The download URL of that version. */
+      /** The URL of the latest firmware for the product. */
       xiaZaiDiZhi: undefined as string | undefined,
     });
     this.applyFirmwareCode(chanPinGuJianVersion);
@@ -100,8 +100,8 @@ export class ProductInfo {
   }
 
   /**
-   * Loads the name of the product's model, then its latest firmware version. In the back end's configuration, the key
-   * "GUJIANBANBEN" + code has the name, and "GUJIANBANBEN" + name the latest version.
+   * Loads the name of the product's model, then its latest firmware version. In the back end's configuration, the name is stored
+   * under "GUJIANBANBEN" + the model's code, and the version under "GUJIANBANBEN" + the model's name.
    */
   async getChanPinXingHao(): Promise<void> {
     const name = await this.loadSysConfig('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
@@ -129,13 +129,15 @@ export class ProductInfo {
     return !this.options.silentRequests?.includes(request);
   }
 
-  /** The device's name, for screens that are opened from this page: the last one typed, unless the back end refused it. */
+  /** The device's name, for subpages: the name that the user has typed last, unless the back end has rejected it. */
   get nickName(): string {
     const { state, editedName, nickName } = this.binding;
     return editedName === state.rejectedName ? nickName : editedName;
   }
 
-  /** Shows the name while it is typed in the rename dialog, and marks it as not saved until the device has this name. */
+  /**
+   * Already shows the name that the user types in the rename dialog, with the note "not saved" until the device has this name.
+   */
   createNameRow(): ValueRow {
     const { editedName: value, nickName, state } = this.binding;
     const detail = value === nickName ? undefined : t('未保存');
@@ -145,13 +147,13 @@ export class ProductInfo {
     return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, icon: 'edit', onPress };
   }
 
-  /** Warns that the device must be paired again after an upgrade. */
+  /** Warns that the device must be paired again after an upgrade of its Wi-Fi module. Only version V1.0.9 needs this. */
   createWifiWarningRow(): SettingsRows[number] {
     const label = t('DIANYUANWIFI升级后设备会下线');
     return losesNetworkInUpgrade(this.state.guJianVersion) && { kind: 'warning', id: 'wifi-warning', label };
   }
 
-  /** Without `startUpgrade` the row only shows the current version. */
+  /** Without `startUpgrade`, the row only shows the current version. */
   createWifiFirmwareRow(startUpgrade: (() => void) | undefined): ValueRow {
     const label = this.options.labels.wifi ?? 'DIANYUANWIFI模组固件版本';
     return createVersionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, startUpgrade);
@@ -192,8 +194,8 @@ export class ProductInfo {
 }
 
 /**
- * Shows the current version, and the latest one if it is newer. Only then can the row be tapped. Without `latest` or `onPress`
- * it shows nothing but the current version, or "--" if that is unknown.
+ * Shows the current version, or "--" if it isn't known. If `latest` is newer, also shows this version, and a tap runs `onPress`.
+ * Without `latest` or `onPress`, shows only the current version.
  */
 function createVersionRow(
   id: string,

@@ -18,11 +18,14 @@ import { WifiModule } from './WifiModule';
 export interface SettingsLinkOptions {
   /** Sends the queries that fill the page. Runs when the page opens and after each reconnection to the broker. */
   requestSettings(): void;
-  /** Whether the replies to these queries are still missing. They are sent again when the device comes online. */
+  /**
+   * Whether replies to the queries of `requestSettings` are missing. The queries are then repeated when the device comes
+   * online.
+   */
   needsData(): boolean;
   /** Handles a "PROWT" report whose `param` is an array. Every "PROWT" report hides the overlay. */
   onReport(param: unknown[], method: unknown): void;
-  /** An upgrade of the Wi-Fi module ends only when the module reports its result, not when it comes online. */
+  /** Set if an upgrade of the Wi-Fi module ends only when the module reports the result, not when the module comes online. */
   waitsForResult?: boolean;
 }
 
@@ -84,8 +87,8 @@ export class SettingsLink {
   }
 
   /**
-   * Sends a command without an overlay. It is lost if the broker is disconnected. A string is sent with quotes and a number
-   * without, because devices differ in what they accept.
+   * Sends a command without an overlay. The command is lost if the broker is disconnected. Pass the value as a string or a
+   * number, as the device expects it: a string is sent with quotes, and a number without.
    */
   publishCommand(method: string, value: string | number): void {
     const param = typeof value === 'string' ? `"${escapeJson(value)}"` : value;

@@ -34,7 +34,7 @@ export function createNoticeRow(wechatValue: number | undefined, askToSwitch: ()
 
 export class WifiModule {
   readonly state = observableState({
-    /** The time zone. */
+    /** The module's time zone, as the module reports it. */
     shiQuValue: '--',
     /** The flag for notices, 0 for off. `undefined` until the module reports it. */
     wechatValue: undefined as number | undefined,
@@ -57,7 +57,10 @@ export class WifiModule {
     this.busy.hide();
   }
 
-  /** Changes a setting of the module. If the broker is disconnected, the command is lost and the overlay ends with a timeout. */
+  /**
+   * Changes a setting of the module. If the broker is disconnected, the command is lost, and the overlay stays until its
+   * timeout.
+   */
   setDianYuan(method: string, value: number): void {
     this.busy.caoZuoZhongEnable();
     this.publish(`{"method":"${method}","param":${value}}`);
@@ -68,7 +71,10 @@ export class WifiModule {
     askToSwitchNotice(this.screen, this.state.wechatValue, flag => this.setDianYuan('wechat', flag));
   }
 
-  /** Sets the module to the phone's time zone, after asking for confirmation. Sends hours, not an index of `timezones`. */
+  /**
+   * Sets the module to the phone's time zone, after asking for confirmation. Sends the hours from UTC, not an index of
+   * `timezones`.
+   */
   tongBuShiQu(): void {
     askToConfirm(this.screen, t('DIANYUAN确定要同步时区到设备吗'), () =>
       this.setDianYuan('UTC', DateUtils.getTimezone()),

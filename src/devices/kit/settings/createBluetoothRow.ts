@@ -1,4 +1,4 @@
-/** A settings row with the state of the Bluetooth connection. While there is none, a tap searches for the device. */
+/** A settings row with the state of the Bluetooth connection. While the device is disconnected, a tap searches for it. */
 import { t } from '../../../shell/i18n';
 import { type ConnStat, connStats } from '../link/BluetoothConnector';
 import { ensureLocationForBluetooth } from '../phone/permissions';

@@ -21,7 +21,10 @@ export function createUploadFrequencyRow({ params, navigation }: Page, route: Ro
   return createLinkRow('frequency', 'DIANYUAN上传频次', openFrequency);
 }
 
-/** `extraParams` has what only this device family's records screen needs, such as a thermostat's unit, `wenDuDanWei`. */
+/**
+ * Opens the records that the device has stored in the cloud. `extraParams` are route parameters that only the records screen of
+ * this device family needs, such as `wenDuDanWei`, the unit of a thermostat.
+ */
 export function createCloudRecordsRow(
   { params, navigation, info }: Page,
   route: RouteName,

@@ -1,4 +1,7 @@
-/** The four channels through which the back end sends notices of alarms. Each request has its own type numbers for them. */
+/**
+ * The four channels through which the back end sends alarm notices. The requests of the back end use different numbers for
+ * them.
+ */
 import type { RouteName } from '../../../navigation/routes';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import type { TextKey } from '../../../shell/i18n';

@@ -18,7 +18,7 @@ export interface SettingsParams {
   guJianVersion: string;
   /** The latest firmware version for the Wi-Fi module. */
   guJianBanBen: string | undefined;
-  /** The download URL of that version. */
+  /** The URL of the latest firmware for the Wi-Fi module. */
   guJianDownLoadUrl: string | undefined;
   /** The code of the product's model, as the device reported it. `null` if it reported 0. */
   chanPinXingHao: unknown;

@@ -33,7 +33,7 @@ export interface ValueRow extends LabeledRow {
 
 export interface ToggleRow extends LabeledRow {
   kind: 'switch';
-  /** `undefined` until the device reports it. The switch is pale until then, and a tap turns it on. */
+  /** `undefined` until the device reports it. Until then, the switch is dimmed, and a tap turns it on. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   /** Shown before the label, for a row that belongs to the row above it. */
@@ -70,7 +70,7 @@ export interface SliderRow extends LabeledRow, Omit<SliderProps, 'label' | 'test
   kind: 'slider';
   /** Text beside the slider. */
   text?: string;
-  /** Formats the text while the user moves the slider. Without it `text` stays. */
+  /** Returns the text to show while the user moves the slider. Without this function, `text` doesn't change. */
   formatValue?: (value: number) => string;
   /** Fixed width of the text, so that the sliders of several rows are aligned. */
   textWidth?: number;
@@ -88,7 +88,7 @@ export type SettingsRow =
   | ListRow
   | SliderRow;
 
-/** `false` and `undefined` are skipped, so that a row can be written as `condition && row`. */
+/** The rows of a page. `false` and `undefined` are skipped, so that a row can be written as `condition && row`. */
 export type SettingsRows = readonly (SettingsRow | false | undefined)[];
 
 /** Starts a new card with a title. */

@@ -9,7 +9,7 @@ import { itemAt } from '../readings/readings';
 import { createLinkRow, type ListRow, type ValueRow } from './rows';
 import { formatTimezone, timezones } from './timezones';
 
-/** `reported` is the index that the device reported. The first time zone is listed, but choosing it sends nothing. */
+/** `reported` is the index in `timezones` that the device has reported. Choosing the first time zone, UTC-12, sends nothing. */
 export const createTimezoneRow = (reported: unknown, send: (index: number) => void): ListRow => ({
   kind: 'list',
   id: 'zone',
@@ -29,7 +29,7 @@ export const getLocalizedCityName = (cityNames: unknown): string | undefined =>
   asOptionalText(itemAt(cityNames, globals.curYuYan === 'zh' ? 0 : 1));
 
 /**
- * Opens the city picker, which sends the chosen city to the device itself. `pickerParams` can change the `topic` of that
+ * Opens the city picker, a screen that sends the selected city to the device. `pickerParams` can change the `topic` of this
  * command, and add a `callback`.
  */
 export function createCityRow(

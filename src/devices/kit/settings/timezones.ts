@@ -1,4 +1,4 @@
-/** Time zones. Devices store a time zone as its index in this list, which has no UTC+12. */
+/** The time zones that a device can use. Devices store a time zone as its index in this list, which has no UTC+12. */
 import { t, type TextKey } from '../../../shell/i18n';
 import { parseNumber } from '../readings/parseNumber';
 
@@ -54,7 +54,7 @@ export function formatTimezone(index: unknown): string {
   return zone ? t(zone[0]) : '--';
 }
 
-/** Returns the index of the time zone that is nearest to an offset from UTC. Prefers the eastern one of two. */
+/** Returns the index of the time zone that is nearest to an offset from UTC. If two are equally near, returns the eastern one. */
 export function findNearestTimezone(hours: number): number {
   const distances = zoneList.map(([, offset]) => Math.abs(offset - hours));
   return distances.lastIndexOf(Math.min(...distances));
