@@ -82,7 +82,7 @@ export interface RowProps {
   endContent?: ReactNode;
   /** Makes only the label a button, for rows that also contain other controls. */
   onPressLabel?: () => void;
-  /** The last row of a card has no dividing line below it. */
+  /** Hides the dividing line below the row. Set this for the last row of a card. */
   last?: boolean;
   testID?: string;
 }

@@ -61,7 +61,7 @@ function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edg
 }
 
 /**
- * The longest movement that is still a tap, in points. A finger rolls a little while it taps, so Android uses the same
+ * The longest movement that is still a tap, in points. A finger rolls a little while it taps. Android has the same
  * limit.
  */
 const dragThreshold = 8;

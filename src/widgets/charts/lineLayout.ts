@@ -102,7 +102,10 @@ function separateChips(
   return [start, start + firstChipSpace];
 }
 
-/** Moves the chips of two markers side by side if they overlap: with their times, and while the times are hidden. */
+/**
+ * Moves the chips of two markers side by side if they overlap. The chips are narrower while the times are hidden, so
+ * this calculates their positions for both cases.
+ */
 function separateMarkers(earlier: Marker, later: Marker, plotRight: number): void {
   [earlier.valXOnly, later.valXOnly] = separateChips(
     [earlier.valXOnly, later.valXOnly],
@@ -161,7 +164,8 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
   function layoutMarker(index: number): Marker {
     const { fitsRight, ...label } = layoutLabel(index);
     const { x, valueWidth, labelWidth } = label;
-    // The left edge of the whole label if it is at the right of the line, and otherwise of its value.
+    // At the right of the line, this is the left edge of the whole label. At the left, it is the left edge of the
+    // value.
     const preferredX = fitsRight ? x + 6 : x - 6 - valueWidth;
     const valX = fitsRight
       ? clamp(preferredX, padLeft, plotRight - labelWidth) + labelWidth - valueWidth

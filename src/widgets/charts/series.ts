@@ -170,7 +170,7 @@ function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], kept
 /** Converts pieces of a whole series to pieces of a series that contains only the samples `keptIndexes`. */
 function renumberPieces(pieces: readonly ChartColourPiece[], keptIndexes: readonly number[]): ChartColourPiece[] {
   const keptPieces: ChartColourPiece[] = [];
-  /** The position in `keptIndexes` up to which the samples belong to earlier pieces. */
+  /** All samples before this position in `keptIndexes` belong to earlier pieces. */
   let position = 0;
   const skipSamplesUpTo = (index: number) => {
     while (position < keptIndexes.length && keptIndexes[position]! <= index) position++;

@@ -16,7 +16,7 @@ export interface FieldProps extends TextInputProps {
    * Draws the field as a row of a card: with a line below instead of a frame, and with the label as the placeholder.
    */
   inCard?: boolean;
-  /** The last row of a card has no line below it. */
+  /** Hides the line below a field with `inCard`. Set this for the last row of a card. */
   last?: boolean;
   /** Hides the typed characters. A button with an eye shows them. */
   secret?: boolean;

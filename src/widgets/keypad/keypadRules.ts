@@ -17,7 +17,7 @@ export interface KeypadLimits {
    * Without it, or if it is 0, three digits are allowed before the point. The user can type more, but not confirm them.
    */
   maxIntegerDigits?: number;
-  /** Replaces the three limits above by the rules in `frequencyRules.ts` for the selected unit, Hz or kHz. */
+  /** Ignores the other limits, and applies the rules in `frequencyRules.ts` for the selected unit, Hz or kHz. */
   frequency?: boolean;
 }
 

@@ -68,7 +68,7 @@ export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position):
   runInAction(() => activeShields.set(reason, shield));
 }
 
-/** Ends what `ignoreTaps` has started for this reason. */
+/** Accepts taps again that `ignoreTaps` has ignored for this reason. */
 export function stopIgnoringTaps(reason: ShieldReason): void {
   const shield = activeShields.get(reason);
   if (!shield) return;
@@ -174,7 +174,7 @@ function useShieldAfterWaiting(waitingKeys: string): void {
   }, [waitingKeys]);
 }
 
-/** Invisible views that catch the taps to ignore, above everything else. */
+/** The invisible views above everything else that catch the taps to be ignored. */
 export const Shield = observer(() => {
   const { left } = usePageSize();
   return [...activeShields].map(([reason, { center }]) => (

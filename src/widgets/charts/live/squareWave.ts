@@ -17,13 +17,13 @@ export interface WaveSegments {
   vertical: { x: number; y: number; h: number }[];
 }
 
-/** From `x` to the next change, the wave has this level. */
+/** A position at which the wave changes its level. The new level lasts until the next change. */
 interface LevelChange {
   x: number;
   isHigh: boolean;
 }
 
-/** The largest distance that is only a rounding error, in points. */
+/** Smaller distances are only rounding errors, in points. */
 const epsilon = 0.001;
 
 /** Returns the level at the left edge and all later changes, from left to right. */
