@@ -16,8 +16,7 @@ import { timerEndpoints } from './timers/timerEndpoints.mts';
 /** Endpoints that expect their parameters in the form field "param". All other endpoints expect them in "params". */
 const pathsWithParamField = new Set(['/api/appupdate/getVersion', '/api/user/logout', '/api/user/cancelUser']);
 
-const endpoints = new Map<string, { access: keyof Endpoints; handler: (call: SignedInCall) => unknown }>();
-for (const endpointTable of [
+const endpointTables: Endpoints[] = [
   appEndpoints,
   accountEndpoints,
   subAccountEndpoints,
@@ -27,9 +26,27 @@ for (const endpointTable of [
   noticeEndpoints,
   weatherEndpoints,
   pairingEndpoints,
-])
+];
+/** All endpoints of `endpointTables`, by their key there. `access` says who can use the endpoint. */
+const endpoints = new Map<string, { access: keyof Endpoints; handler: (call: SignedInCall) => unknown }>();
+for (const table of endpointTables)
   for (const access of ['anyone', 'signedIn', 'members'] as const)
-    for (const [path, handler] of Object.entries(endpointTable[access] ?? {})) endpoints.set(path, { access, handler });
+    for (const [key, handler] of Object.entries(table[access] ?? {})) endpoints.set(key, { access, handler });
+
+const createSuccessBody = (result: unknown, text: string) => ({
+  success: true,
+  result,
+  successMsg: [text],
+  errorMsg: [],
+  msg: '',
+});
+const createErrorBody = (text: string) => ({
+  success: false,
+  result: null,
+  successMsg: [],
+  errorMsg: [text],
+  msg: text,
+});
 
 export class BackEnd {
   /** The language that was set last, by any client. It is used for requests that contain no language. */
@@ -44,14 +61,10 @@ export class BackEnd {
     const language = query.get('lang') || request.language || this.#lastLanguage;
     if (path === '/api/user/setLanguage') this.#lastLanguage = language;
     const isEnglish = language === 'en_US';
-    const translate = (messageKey: MessageKey) => messages[messageKey][isEnglish ? 0 : 1];
-    const createErrorBody = (text: string) => ({
-      success: false,
-      result: null,
-      successMsg: [],
-      errorMsg: [text],
-      msg: text,
-    });
+    const translate = (messageKey: MessageKey) => {
+      const [english, chinese] = messages[messageKey];
+      return isEnglish ? english : chinese;
+    };
 
     const endpointKey = method === 'POST' ? path : `${method} ${path}`;
     const endpoint = endpoints.get(endpointKey);
@@ -72,13 +85,7 @@ export class BackEnd {
         readQuery: (...keys) => pickValues(Object.fromEntries(query), keys),
         readOptionalQuery: key => query.get(key) ?? undefined,
         readParams: (...keys) => pickValues(readAllParams(), keys),
-        successResponse: (result = null, messageKey = 'done') => ({
-          success: true,
-          result,
-          successMsg: [translate(messageKey)],
-          errorMsg: [],
-          msg: '',
-        }),
+        successResponse: (result = null, messageKey = 'done') => createSuccessBody(result, translate(messageKey)),
       });
       return { status: 200, body };
     } catch (error) {
@@ -88,6 +95,7 @@ export class BackEnd {
   }
 }
 
+/** Returns the parameters of the request, which are an object or a list. Rejects the request if they can't be read. */
 function parseParams({ path, field, text, isEncrypted }: BackEndRequest) {
   const expectedField = pathsWithParamField.has(path) ? 'param' : 'params';
   if (!isEncrypted || field !== expectedField) throw new ApiError('unreadable');
@@ -97,9 +105,10 @@ function parseParams({ path, field, text, isEncrypted }: BackEndRequest) {
   return params;
 }
 
-/** Returns the values of these keys as texts. Refuses the request if a key is missing. */
+/** Returns the values of these keys as texts. Rejects the request if a key is missing. */
 function pickValues<K extends string>(values: object, keys: K[]) {
-  const entries = new Map(Object.entries(values));
-  if (!keys.every(key => entries.has(key))) throw new ApiError('missing');
-  return Object.fromEntries(keys.map(key => [key, String(entries.get(key))])) as Record<K, string>;
+  const allValues = new Map(Object.entries(values));
+  const isComplete = keys.every(key => allValues.has(key));
+  if (!isComplete) throw new ApiError('missing');
+  return Object.fromEntries(keys.map(key => [key, String(allValues.get(key))])) as Record<K, string>;
 }

@@ -8,6 +8,8 @@ import type { Context } from 'hono';
 
 import { settings } from '../../src/shell/settings.ts';
 import type { Clock } from '../clock.mts';
+import { isBigModel, positions as supply } from '../devices/supplies/registers.mts';
+import { positions as thermostat } from '../devices/thermostats/positions.mts';
 import type { SimulatedDevice } from '../types.mts';
 
 const { products, logService } = settings;
@@ -32,20 +34,31 @@ type Fields = Record<string, number>;
  */
 type ReportParser = (param: unknown[]) => Fields[];
 
-/**
- * The log entries that the app can request. The key consists of the store and the topic in the request. If the value is
- * a text, the log returns the readings that contain a field with this name. If the value is a function, it creates a
- * simulated entry about switching.
- */
-const topics: Record<string, string | ((periodNumber: number) => Fields)> = {
-  'wenshidu/WSD': 'wd',
-  'wenshidu/SD': 'wd',
-  'dianyuan/dianyuan': 'V',
-  // When a relay was switched. `tp` is the code of the cause, and `cz` is the code of the action.
-  'wenshidu/JDQ': periodNumber => ({ tp: 1 + (periodNumber % 3), cz: periodNumber % 2 }),
-  // The states of a device: `bt` is 0 for off, 1 for on and 2 for an alarm. `rl` is the duration of the state in
-  // minutes.
-  'wenshidu/YLT': periodNumber => ({ bt: periodNumber % 7 ? periodNumber % 2 : 2, rl: SWITCHING_PERIOD }),
+/** A kind of log entries that the app can request. */
+interface Topic {
+  /** For readings: a field that these readings contain. */
+  field?: string;
+  /**
+   * For entries about switching: creates a simulated entry from before the start of the sandbox. There is one for each
+   * `SWITCHING_PERIOD`.
+   */
+  createPastEntry?: (periodNumber: number) => Fields;
+}
+
+/** The key consists of the store and the topic in the request. */
+const topics: Record<string, Topic> = {
+  'wenshidu/WSD': { field: 'wd' },
+  'wenshidu/SD': { field: 'wd' },
+  'dianyuan/dianyuan': { field: 'V' },
+  /** When a relay was switched. `tp` is the code of the cause, and `cz` is the code of the action. */
+  'wenshidu/JDQ': { createPastEntry: periodNumber => ({ tp: 1 + (periodNumber % 3), cz: periodNumber % 2 }) },
+  /**
+   * The states of a device: `bt` is 0 for off, 1 for on and 2 for an alarm. `rl` is the duration of the state in
+   * minutes.
+   */
+  'wenshidu/YLT': {
+    createPastEntry: periodNumber => ({ bt: periodNumber % 7 ? periodNumber % 2 : 2, rl: SWITCHING_PERIOD }),
+  },
 };
 
 /** Converts °F to °C, rounded to one decimal. */
@@ -56,22 +69,28 @@ const parseClimateReading = (value: unknown, unit: unknown, relay: unknown): Fie
   wd: unit === 'F' ? toCelsius(Number(value)) : Number(value),
   wk: relay ? 1 : 0,
 });
-const parseThermostatReport = (param: unknown[]) => [parseClimateReading(param[3], param[4], param[0])];
+/** Regulators have these three values at the same positions as thermostats. */
+const parseThermostatReport = (param: unknown[]) => [
+  parseClimateReading(param[thermostat.reading], param[thermostat.unit], param[thermostat.relay]),
+];
+/** Parses a report of a multi-channel controller, which contains a list for each channel. */
+const parseChannels = (param: unknown[]) =>
+  param.map(channel => {
+    const [reading, unit, output] = channel as unknown[];
+    return parseClimateReading(reading, unit, output);
+  });
 
 function parseSupplyReport(param: unknown[]): Fields[] {
-  // Large power supplies report the current in steps of 10 mA, all others in steps of 1 mA. `param[32]` is the model
-  // code.
-  const isLarge = Number(param[32]) >= 24577;
-  const stepsPerAmpere = isLarge ? 100 : 1000;
-  return [{ V: Number(param[0]) / 100, A: Number(param[1]) / stepsPerAmpere }];
+  // Big power supplies report the current in steps of 10 mA, all others in steps of 1 mA.
+  const stepsPerAmpere = isBigModel(param as number[]) ? 100 : 1000;
+  return [{ V: Number(param[supply.volts]) / 100, A: Number(param[supply.amperes]) / stepsPerAmpere }];
 }
 /** By the class of the device, such as thermostat or power supply. */
 const reportParsers: Record<string, ReportParser> = {
   [products.thermostatClassId]: parseThermostatReport,
   [products.thermostatV2ClassId]: parseThermostatReport,
   [products.thermostatV2bClassId]: parseThermostatReport,
-  [products.multiChannelClassId]: param =>
-    param.map(channel => parseClimateReading(...(channel as [unknown, unknown, unknown]))),
+  [products.multiChannelClassId]: parseChannels,
   [products.powerSupplyClassId]: parseSupplyReport,
   [products.acPowerMeterClassId]: parseSupplyReport,
 };
@@ -85,9 +104,12 @@ const statusReports = new Set(['tm_return', 'pw_return', 'front']);
  * key is the route of the device's screen.
  */
 const unitFinders: Record<string, (param: unknown[], channel: number) => unknown> = {
-  SheBeiCaoZuoWenDuZDLK8Screen: param => param[4],
-  SheBeiCaoZuoWenDuZGSK8Screen: param => param[4],
-  SheBeiCaoZuoIndexDuoLuScreen: (param, channel) => (param[channel] as unknown[])[1],
+  SheBeiCaoZuoWenDuZDLK8Screen: param => param[thermostat.unit],
+  SheBeiCaoZuoWenDuZGSK8Screen: param => param[thermostat.unit],
+  SheBeiCaoZuoIndexDuoLuScreen(param, channel) {
+    const [, unit] = param[channel] as unknown[];
+    return unit;
+  },
 };
 
 const currentMinute = () => Math.floor(Date.now() / 60_000);
@@ -119,9 +141,12 @@ export class LogService {
       device.reportStatus();
     }
     // A device only sends a report when a value has changed, but it uploads its readings every minute.
-    clock.runEvery(60_000, () => [...this.#latestReadings.keys()].forEach(device => this.#storeSamples(device)));
+    clock.runEvery(60_000, () => {
+      for (const device of this.#latestReadings.keys()) this.#storeSamples(device);
+    });
   }
 
+  /** Runs for each report of a device, and stores the readings that it contains. */
   #handleReport(device: SimulatedDevice, report: string, parseReport: ReportParser) {
     const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
     if (method && !statusReports.has(method)) return;
@@ -149,6 +174,7 @@ export class LogService {
       this.#samplesBySource.get(source)![minute] ??= fields;
   }
 
+  /** Returns one page of log entries to the app. */
   handleRequest(c: Context) {
     const respondError = (errorCode: string) => c.json({ errorCode }, 400);
     // `URLSearchParams` would replace each plus sign by a space, but the log service keeps plus signs.
@@ -160,11 +186,13 @@ export class LogService {
     const search = /^\* and source: ((?:[^ :\\]|\\:)+)(?: and add:(\d+))?$/.exec(query.get('query')!);
     const numbers = ['from', 'to', 'offset', 'line'].map(name => query.get(name)!);
     if (!search || !numbers.every(text => /^\d+$/.test(text))) return respondError('WrongQuery');
-    const source = search[1]!.replaceAll('\\:', ':');
-    const busAddress = search[2];
+    const [, escapedSource, busAddress] = search;
+    const source = escapedSource!.replaceAll('\\:', ':');
 
+    // A regulator only logs the temperature or only the humidity.
     const expectedTopic = this.#topicBySource.get(source);
-    if (topic === 'wd' && expectedTopic && expectedTopic !== query.get('topic')) return c.json([]);
+    const isOtherTopic = topic.field === 'wd' && expectedTopic && expectedTopic !== query.get('topic');
+    if (isOtherTopic) return c.json([]);
 
     const [from, to, offset, line] = numbers.map(Number) as [number, number, number, number];
     const entryCreators: (() => object)[] = [
@@ -194,7 +222,7 @@ export class LogService {
    * Yields a function for each log entry, oldest entry first. The function creates the entry, so that only the entries
    * on the requested page are created.
    */
-  *#listEntryCreators(topic: (typeof topics)[string], source: string, busAddress: number, from: number, to: number) {
+  *#listEntryCreators(topic: Topic, source: string, busAddress: number, from: number, to: number) {
     const device = this.devices.find(({ mac }) => mac === source.split('_')[0]);
     if (!device) return;
     const hasLongHistory = longHistoryRoutes.has(device.record.controllerURL);
@@ -206,9 +234,9 @@ export class LogService {
     const minuteShift = Number.parseInt(source.slice(15), 16) + busAddress;
 
     const allSamples = this.#samplesBySource.get(source) ?? [];
-    const isMeasured = typeof topic === 'string' && topic in (allSamples[0] ?? {});
+    const isMeasured = topic.field !== undefined && topic.field in (allSamples[0] ?? {});
     const samples = isMeasured ? allSamples : [];
-    const firstSample = samples[0];
+    const [firstSample] = samples;
 
     for (let minute = firstMinute; minute <= lastMinute; minute++) {
       const minutesSinceStart = minute - this.#startMinute;
@@ -218,8 +246,9 @@ export class LogService {
         if (sample) yield () => createLogEntry(minute, sample);
       } else if (firstSample) {
         yield () => createLogEntry(minute, createPastSample(firstSample, periodNumber, -minutesSinceStart));
-      } else if (typeof topic === 'function' && Number.isInteger(periodNumber)) {
-        yield () => createLogEntry(minute, topic(periodNumber));
+      } else if (topic.createPastEntry && Number.isInteger(periodNumber)) {
+        const { createPastEntry } = topic;
+        yield () => createLogEntry(minute, createPastEntry(periodNumber));
       }
     }
   }

@@ -68,10 +68,12 @@ export class RequestInterceptor {
     const override = this.#overrides.find(entry => entry.path === path || entry.path === address);
     if (!override) return undefined;
     override.times!--;
-    if (override.times! <= 0) this.#overrides.splice(this.#overrides.indexOf(override), 1);
+    const isUsedUp = override.times! <= 0;
+    if (isUsedUp) this.#overrides.splice(this.#overrides.indexOf(override), 1);
     return override;
   };
 
+  /** Handles a request before its endpoint does: logs it, and changes the response if there is an override. */
   readonly intercept = async (c: Context<Env>, next: Next) => {
     const request = { ...(await readRequest(c.req)), language: getCookie(c, 'language') };
     const { method, path, token, field, text } = request;
@@ -94,12 +96,14 @@ export class RequestInterceptor {
     if (typeof override.body === 'string') c.res = c.html(override.body);
     else if (override.body !== undefined) c.res = c.json(override.body as object);
     if (override.status) {
-      const body = [204, 205, 304].includes(override.status) ? null : c.res.body;
+      const canHaveBody = ![204, 205, 304].includes(override.status);
+      const body = canHaveBody ? c.res.body : null;
       c.res = new Response(body, { status: override.status, headers: c.res.headers });
     }
   };
 }
 
+/** Reads and decrypts what the app has sent. */
 async function readRequest(request: HonoRequest): Promise<BackEndRequest> {
   const url = new URL(request.url);
   const form = request.header('content-type')?.startsWith('multipart/form-data') ? await request.parseBody() : {};

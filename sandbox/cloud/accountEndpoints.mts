@@ -31,6 +31,7 @@ export const accountEndpoints: Endpoints = {
       return successResponse();
     },
 
+    /** Sends a verification code to a phone number or an e-mail address. */
     '/api/code/sendMsgCode'({ store, readParams, successResponse, print }) {
       const { dianHuaQuHao, phone } = readParams('dianHuaQuHao', 'phone');
       const code = String(randomInt(100_000, 1_000_000));
@@ -50,6 +51,7 @@ export const accountEndpoints: Endpoints = {
       return successResponse(null, 'registered');
     },
 
+    /** Sets a new password for a user who has forgotten the old one. */
     '/api/user/getBackPassword'({ store, readParams, successResponse }) {
       const form = readParams('dianHuaQuHao', 'phone', 'msgCode', 'newpassword', 'qrnewpassword');
       const account = store.findAccount(`${form.dianHuaQuHao}-${form.phone}`);
@@ -77,6 +79,7 @@ export const accountEndpoints: Endpoints = {
       return successResponse(null, 'passwordChanged');
     },
 
+    /** Changes the phone number or the e-mail address with which the user signs in. */
     '/api/user/changeAccount'({ store, account, readParams, successResponse }) {
       const form = readParams('type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode');
       const nameField = form.type === 'phone' ? 'newPhone' : 'mailbox';
@@ -94,6 +97,7 @@ export const accountEndpoints: Endpoints = {
       return successResponse();
     },
 
+    /** Links the account with the user's WeChat account. */
     '/api/user/updateUserOpenId'({ account, readParams, successResponse, print }) {
       account.wxOpenId = readParams('wxOpenId', 'wxUnionid').wxOpenId;
       print(`The service account would reply to ${account.phone} with the link /sandbox/follow/${account.phone}`);
@@ -102,11 +106,14 @@ export const accountEndpoints: Endpoints = {
   },
 };
 
-/** Refuses the request if an account has this phone number or e-mail address, even if the account was cancelled. */
+/** Rejects the request if an account has this phone number or e-mail address, even if the account was cancelled. */
 function requireUnusedAccount(store: Store, phone: string) {
   if (store.accounts.some(a => a.phone === phone)) throw new ApiError('taken');
 }
 
+/**
+ * Returns the new password. Rejects the request if the password is empty, or if the user hasn't repeated it correctly.
+ */
 function requireValidPassword({ newpassword, qrnewpassword }: { newpassword: string; qrnewpassword: string }) {
   if (newpassword !== qrnewpassword) throw new ApiError('unequalPasswords');
   if (!newpassword) throw new ApiError('emptyPassword');
@@ -114,7 +121,7 @@ function requireValidPassword({ newpassword, qrnewpassword }: { newpassword: str
 }
 
 /**
- * Refuses the request if a verification code is wrong. Otherwise, deletes the codes, because each code works only once.
+ * Rejects the request if a verification code is wrong. Otherwise, deletes the codes, because each code works only once.
  */
 function checkAndDeleteCodes({ codes }: Store, codesByPhone: Record<string, string>) {
   for (const [phone, code] of Object.entries(codesByPhone))

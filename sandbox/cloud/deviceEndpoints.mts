@@ -3,10 +3,11 @@
  * users.
  */
 import { ApiError, type Endpoints, type SignedInCall } from './endpoints.mts';
-import { toDeviceRecord, RECEIVED_CATEGORY, type Category } from './store.mts';
+import { toDeviceRecord, RECEIVED_CATEGORY, type Binding, type Category } from './store.mts';
 
 export const deviceEndpoints: Endpoints = {
   signedIn: {
+    /** Returns all categories that the user can see. */
     '/api/userDevice/getAllUserDeviceClassify': ({ store, account, successResponse }) =>
       successResponse(store.listCategories(account).map(toCategoryRecord)),
 
@@ -32,6 +33,7 @@ export const deviceEndpoints: Endpoints = {
       return successResponse(store.bindings.filter(b => b.category === category).map(toDeviceRecord));
     },
 
+    /** Returns the users with whom a device is shared. */
     '/api/userDevice/getDeviceShareUsers'(call) {
       const binding = findBinding(call, call.readParams('businessId').businessId);
       const shares = call.store.bindings.filter(b => b.sharedFrom === binding);
@@ -56,10 +58,9 @@ export const deviceEndpoints: Endpoints = {
       const params = call.readParams('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
       const category = findEditableCategory(call, params.userClassifyBusinessId);
       const nickName = requireNonEmptyName(params.nickName);
-      const withoutSeparators = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
-      const device = store.knownDevices.find(
-        ({ mac }) => withoutSeparators(mac) === withoutSeparators(params.macAddress),
-      );
+      const removeSeparators = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
+      const sentMac = removeSeparators(params.macAddress);
+      const device = store.knownDevices.find(({ mac }) => removeSeparators(mac) === sentMac);
       if (!device) throw new ApiError('noDevice');
       // Owners can add a device again, to connect it to another Wi-Fi network. The device is already in their account,
       // so only its name and category change.
@@ -92,6 +93,7 @@ export const deviceEndpoints: Endpoints = {
       return call.successResponse(null, 'deleted');
     },
 
+    /** Changes the order of the categories. */
     '/api/userDevice/batchUpdateSort'({ store, account, readAllParams, successResponse }) {
       const order = requireList<{ businessId: string; sort: number }>(readAllParams());
       for (const category of store.listCategories(account))
@@ -122,10 +124,11 @@ export const deviceEndpoints: Endpoints = {
       if (binding.sharedFrom) throw new ApiError('notYours');
       if (!recipient || recipient.parent) throw new ApiError('noAccount');
       if (recipient === binding.category.owner) throw new ApiError('ownAccount');
-      if (store.bindings.some(b => b.sharedFrom === binding && b.category.owner === recipient))
-        throw new ApiError('sharedBefore');
+      const isSharedAlready = store.bindings.some(b => b.sharedFrom === binding && b.category.owner === recipient);
+      if (isSharedAlready) throw new ApiError('sharedBefore');
       store.bindDevice(binding.device, store.findOrAddCategory(recipient, RECEIVED_CATEGORY), binding);
-      publish(`newshare${recipient.phone.split('-')[1]}`, '{}');
+      const [, phoneWithoutDialCode] = recipient.phone.split('-');
+      publish(`newshare${phoneWithoutDialCode}`, '{}');
       return call.successResponse(null, 'shared');
     },
 
@@ -148,7 +151,7 @@ function requireNonEmptyName(name: string) {
 }
 
 /**
- * Finds a category of the account by its id. Refuses the request if the category contains received shares, because
+ * Finds a category of the account by its id. Rejects the request if the category contains received shares, because
  * users can't change that category.
  */
 function findEditableCategory({ store, account }: SignedInCall, id: string) {
@@ -157,31 +160,43 @@ function findEditableCategory({ store, account }: SignedInCall, id: string) {
   return found;
 }
 
-/** Finds a device of the account by its id, or by the id of one of its channels. */
+/**
+ * Finds a device of the account by its id, or by the id of one of its channels. Rejects the request if the account has
+ * no such device.
+ */
 export function findBinding({ store, account }: SignedInCall, id: string) {
   const categories = store.listCategories(account);
-  const binding = store.bindings.find(
-    b => categories.includes(b.category) && (b.id === id || b.channels?.some(c => c.businessId === id)),
-  );
+  const hasId = (b: Binding) => b.id === id || b.channels?.some(c => c.businessId === id);
+  const binding = store.bindings.find(b => categories.includes(b.category) && hasId(b));
   if (!binding) throw new ApiError('noDevice');
   return binding;
 }
 
-const readSelectedIds = (call: SignedInCall) =>
-  requireList<string>((call.readAllParams() as { deviceBusinessIds?: unknown }).deviceBusinessIds);
+/** Returns the ids of the devices that the user has selected. */
+function readSelectedIds(call: SignedInCall) {
+  const { deviceBusinessIds } = call.readAllParams() as { deviceBusinessIds?: unknown };
+  return requireList<string>(deviceBusinessIds);
+}
 
+/** Rejects the request if the value isn't a list. */
 function requireList<T>(value: unknown) {
   if (!Array.isArray(value)) throw new ApiError('unreadable');
   return value as T[];
 }
 
+/** Moves these devices to the category whose id is in the request. */
 function moveDevices(call: SignedInCall, ids: string[]) {
   const category = findEditableCategory(call, call.readParams('userClassifyBusinessId').userClassifyBusinessId);
-  for (const binding of ids.map(id => findBinding(call, id))) binding.category = category;
+  // Find all devices first: if one id is invalid, no device moves.
+  const bindings = ids.map(id => findBinding(call, id));
+  for (const binding of bindings) binding.category = category;
   return call.successResponse(null, 'moved');
 }
 
+/** Removes these devices from the account. */
 function removeDevices(call: SignedInCall, ids: string[]) {
-  for (const binding of ids.map(id => findBinding(call, id))) call.store.removeBinding(binding);
+  // Find all devices first: if one id is invalid, no device is deleted.
+  const bindings = ids.map(id => findBinding(call, id));
+  for (const binding of bindings) call.store.removeBinding(binding);
   return call.successResponse(null, 'deleted');
 }

@@ -49,7 +49,7 @@ export const messages = {
 
 export type MessageKey = keyof typeof messages;
 
-/** Thrown by an endpoint to refuse a request. The response then contains the message. */
+/** Thrown by an endpoint to reject a request. The response then contains the message. */
 export class ApiError extends Error {
   constructor(readonly messageKey: MessageKey) {
     super(messageKey);
@@ -70,13 +70,13 @@ interface Call extends Services {
   token: string;
   /** Whether the texts in the response are in English. Otherwise, they are in Chinese. */
   isEnglish: boolean;
-  /** Returns the values of these keys in the query string. Refuses the request if a key is missing. */
+  /** Returns the values of these keys in the query string. Rejects the request if a key is missing. */
   readQuery<K extends string>(...keys: K[]): Record<K, string>;
   /** Returns the value of this key in the query string, or `undefined` if the key is missing. */
   readOptionalQuery(key: string): string | undefined;
-  /** Returns the values of these keys in the parameters, as texts. Refuses the request if a key is missing. */
+  /** Returns the values of these keys in the parameters, as texts. Rejects the request if a key is missing. */
   readParams<K extends string>(...keys: K[]): Record<K, string>;
-  /** Returns all parameters, as an object or a list. Refuses the request if the parameters can't be read. */
+  /** Returns all parameters, as an object or a list. Rejects the request if the parameters can't be read. */
   readAllParams(): unknown;
   /** Creates the body of a successful response, in the format of nearly all endpoints. */
   successResponse(result?: unknown, messageKey?: MessageKey): object;

@@ -8,6 +8,9 @@ import type { SimulatedDevice } from '../types.mts';
 /** The account that `npm start` suggests for signing in. */
 export const MAIN_ACCOUNT = { phone: '+86-13800138000', password: '123456' };
 
+/**
+ * Creates four accounts: the main account, a friend, a user abroad and the visitor account. Adds all devices to them.
+ */
 export function seedStore(devices: SimulatedDevice[]) {
   const store = new Store();
   store.knownDevices = devices;

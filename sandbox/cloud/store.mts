@@ -78,9 +78,10 @@ export function removePairing({ pairing }: SimulatedDevice) {
 
 /** Creates the device record that the back end returns to the account of this binding. */
 export function toDeviceRecord({ id, device, nickName, channels, sharedFrom }: Binding): DeviceRecord {
-  const owner = sharedFrom && { shareUserPhone: sharedFrom.category.owner.phone };
+  const ownerFields = sharedFrom && { shareUserPhone: sharedFrom.category.owner.phone };
   const { guJianBanBen, guJianDownLoadUrl } = device.record;
-  const commonFields = { guJianBanBen, guJianDownLoadUrl, share: Boolean(sharedFrom), ...owner };
+  /** The fields that the records of the device and of its channels have in common. */
+  const commonFields = { guJianBanBen, guJianDownLoadUrl, share: Boolean(sharedFrom), ...ownerFields };
   const childDevices = channels?.map(channel => ({ ...channel, ...commonFields }));
   return { ...device.record, businessId: id, nickName, childDevices, ...commonFields };
 }
@@ -88,6 +89,7 @@ export function toDeviceRecord({ id, device, nickName, channels, sharedFrom }: B
 export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];
+  /** The devices in the accounts of all users. */
   bindings: Binding[] = [];
   /** All simulated devices, including those that aren't in any account. */
   knownDevices: SimulatedDevice[] = [];

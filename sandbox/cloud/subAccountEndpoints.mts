@@ -3,6 +3,7 @@ import { ApiError, type Endpoints, type SignedInCall } from './endpoints.mts';
 
 export const subAccountEndpoints: Endpoints = {
   members: {
+    /** Returns all sub-accounts of the user, with their categories. */
     '/api/user/queryChildUserDeviceClassify'({ store, account, readAllParams, successResponse }) {
       readAllParams();
       return successResponse(
@@ -44,24 +45,30 @@ export const subAccountEndpoints: Endpoints = {
       return call.successResponse(null, 'deleted');
     },
 
+    /** Grants a category to a sub-account. */
     '/api/user/createChildUserDeviceClassify'(call) {
-      findSubAccount(call, 'childBusinessId').grantedCategories.add(findOwnCategory(call));
+      const subAccount = findSubAccount(call, 'childBusinessId');
+      subAccount.grantedCategories.add(findOwnCategory(call));
       return call.successResponse(null, 'saved');
     },
 
+    /** Takes a granted category away from a sub-account. */
     '/api/user/deleteChildUserDeviceClassify'(call) {
-      findSubAccount(call, 'childBusinessId').grantedCategories.delete(findOwnCategory(call));
+      const subAccount = findSubAccount(call, 'childBusinessId');
+      subAccount.grantedCategories.delete(findOwnCategory(call));
       return call.successResponse(null, 'saved');
     },
   },
 };
 
+/** Finds a sub-account of the user. `key` is the name of the parameter that contains its id. */
 function findSubAccount({ store, account, readQuery }: SignedInCall, key: string) {
   const subAccount = store.accounts.find(a => a.parent === account && a.id === readQuery(key)[key]);
   if (!subAccount) throw new ApiError('noAccount');
   return subAccount;
 }
 
+/** Finds the user's category whose id is in the request. */
 function findOwnCategory({ store, account, readQuery }: SignedInCall) {
   const { classifyBusinessId } = readQuery('classifyBusinessId');
   const ownCategory = store.categories.find(c => c.owner === account && c.id === classifyBusinessId);

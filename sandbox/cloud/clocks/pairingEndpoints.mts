@@ -11,6 +11,7 @@ const statuses: Record<ClockPairing['status'], string> = { pending: '0', accepte
 
 export const pairingEndpoints: Endpoints = {
   signedIn: {
+    /** Returns the pairing of a clock, or the request for one. */
     '/api/deviceRelevance/getReleUserPhoneList'(call) {
       const ownBinding = findClockBinding(call);
       const { pairing } = ownBinding.device;
@@ -30,6 +31,7 @@ export const pairingEndpoints: Endpoints = {
   },
 
   members: {
+    /** Sends a request for a pairing to another user. */
     '/api/deviceRelevance/applyDeviceRelevance'(call) {
       const { store } = call;
       const { productTypeId, releUserPhone } = call.readQuery('productTypeId', 'releUserPhone');
@@ -53,6 +55,7 @@ export const pairingEndpoints: Endpoints = {
       return call.successResponse();
     },
 
+    /** Ends the pairing of a clock, or withdraws the request for one. */
     '/api/deviceRelevance/cancelDeviceRelevance'(call) {
       const { device, sharedFrom } = findClockBinding(call);
       if (sharedFrom) throw new ApiError('notYours');
@@ -70,6 +73,7 @@ export const pairingEndpoints: Endpoints = {
  */
 const canPair = ({ pairing }: SimulatedDevice) => !pairing || pairing.status === 'refused';
 
+/** Finds the user's clock whose MAC address is in the request. */
 function findClockBinding({ store, account, readQuery }: SignedInCall) {
   const { userDeviceMac } = readQuery('userDeviceMac');
   const categories = store.listCategories(account);

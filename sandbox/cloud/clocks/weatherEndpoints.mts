@@ -5,7 +5,10 @@ import { createHash } from 'node:crypto';
 
 import type { Endpoints } from '../endpoints.mts';
 
+const DAY = 24 * 60 * 60_000;
+
 type Translations = [english: string, chinese: string];
+/** A kind of weather, with the code that the app uses to choose an icon. */
 type Sky = [code: string, ...Translations];
 
 const dryWeather: Sky[] = [
@@ -44,6 +47,7 @@ const winds: Translations[] = [
 const hashToNumber = (count: number, ...keys: unknown[]) =>
   createHash('sha1').update(keys.join()).digest().readUInt16BE() % count;
 
+/** Creates the weather of one day. `day` counts the days since 1970. */
 function createWeather(day: number, city: string, language: 0 | 1) {
   const pickNumber = (count: number, key: string) => hashToNumber(count, city, day, key);
   const high = hashToNumber(30, city) - 2 + pickNumber(6, 'high');
@@ -73,12 +77,13 @@ function createWeather(day: number, city: string, language: 0 | 1) {
 
 export const weatherEndpoints: Endpoints = {
   anyone: {
+    /** Returns the present weather and a forecast for seven days. */
     '/api/weather/getWeatherInfo3'({ readQuery, successResponse, clock }) {
       const { cityName, lang } = readQuery('cityName', 'lang');
       if (!cityName.trim()) return successResponse(null);
       const now = clock.now();
       const localTime = now - new Date(now).getTimezoneOffset() * 60_000;
-      const today = Math.floor(localTime / 864e5);
+      const today = Math.floor(localTime / DAY);
       const language = lang === 'zh' ? 1 : 0;
       const week = Array.from({ length: 7 }, (_, i) => createWeather(today + i, cityName, language));
       return successResponse({ '7dayList': week.map(({ day }) => day), cityName, now: week[0]!.now });

@@ -12,6 +12,7 @@ export const creditEndpoints: Endpoints = {
     '/api/userDevice/getCurUserLogSurplusCount': ({ store, account, readOptionalQuery, successResponse }) =>
       successResponse(store.ledger.getBalance(account, creditTypes.logs, readOptionalQuery('productBusinessId'))),
 
+    /** Returns the number of credits of one kind for a product. */
     '/api/userDevice/getCurUserServiceSurplusCount'({ store, account, readQuery, successResponse }) {
       const { type, productBusinessId } = readQuery('type', 'productBusinessId', 'deviceBusinessId');
       return successResponse(store.ledger.getBalance(account, Number(type), productBusinessId));
@@ -31,22 +32,27 @@ export const creditEndpoints: Endpoints = {
       return successResponse();
     },
 
+    /** Returns the offers for one kind of credits. */
     '/api/serviceProduct/getServiceProductByProductId'(call) {
-      const kind = Number(call.readQuery('businessType').businessType);
-      const offers = isKnownProduct(call, call.readOptionalQuery('productBusinessId'))
-        ? catalogue.filter(o => o.kind === kind)
-        : [];
+      const { businessType } = call.readQuery('businessType');
+      const productId = call.readOptionalQuery('productBusinessId');
+      if (!isKnownProduct(call, productId)) return call.successResponse([]);
+      const offers = catalogue.filter(o => o.kind === Number(businessType));
       return call.successResponse(
         offers.map(({ type, quantity, unit, validTime, price }) => ({ type, quantity, unit, validTime, price })),
       );
     },
 
+    /** Returns one page of the user's orders, newest first. */
     '/api/wxPay/searchWxpayUniOrders'({ store, account, readQuery, successResponse }) {
       const { currentPage, pageSize } = readQuery('currentPage', 'pageSize');
-      const [page, size] = [Number(currentPage), Number(pageSize)];
-      if (!(page >= 1 && size >= 1)) throw new ApiError('unreadable');
+      const page = Number(currentPage);
+      const size = Number(pageSize);
+      const isValidPage = page >= 1 && size >= 1;
+      if (!isValidPage) throw new ApiError('unreadable');
       const orders = store.ledger.orders.filter(order => order.account === account);
-      const records = orders.slice((page - 1) * size, page * size).map(({ placedAt, offer, isPaid }) => ({
+      const ordersOnPage = orders.slice((page - 1) * size, page * size);
+      const records = ordersOnPage.map(({ placedAt, offer, isPaid }) => ({
         creatTimeStemp: placedAt,
         businessDesc: offer.businessDesc,
         amount: offer.price,
@@ -57,6 +63,7 @@ export const creditEndpoints: Endpoints = {
   },
 
   members: {
+    /** Places an order for credits. Returns the data with which the app starts the payment. */
     'GET /api/wxPay/unifiedOrder'(call) {
       const { type, productBusinessId, deviceBusinessId } = call.readQuery(
         'type',

@@ -72,11 +72,11 @@ const findDeviceCommands = ({ record }: SimulatedDevice) => commandsByRoute[reco
 
 /** Returns the commands that the user can choose for a timer of this device. */
 export const listCommands = (device: SimulatedDevice, isEnglish: boolean) =>
-  findDeviceCommands(device).map(([code]) => ({
-    businessId: commands[code].id,
-    code,
-    name: commands[code].names[isEnglish ? 0 : 1],
-  }));
+  findDeviceCommands(device).map(([code]) => {
+    const { id, names } = commands[code];
+    const [english, chinese] = names;
+    return { businessId: id, code, name: isEnglish ? english : chinese };
+  });
 
 /** Sends the command with this id to a device. Does nothing if the device has no such command. */
 export function sendCommand(device: SimulatedDevice, id: string | undefined, fenLu: string) {

@@ -25,6 +25,7 @@ export function runIfDueNow(services: Services, record: TimerRecord) {
   if (record.type !== WEEKLY) runIfDue(services, record);
 }
 
+/** Sends the command of a timer, delay or loop if it is due in the current minute. */
 function runIfDue({ store, clock, publish }: Services, record: TimerRecord) {
   const command = findDueCommand(record, clock.now());
   if (command === undefined) return;

@@ -5,6 +5,7 @@ import { listCommands } from './commands.mts';
 import { DELAY, ENABLED, LOOP, ONCE, parseLoopPeriod, WEEKLY, type TimerRecord } from './timerRecord.mts';
 import { runIfDueNow } from './startTimers.mts';
 
+/** The format of times in requests, such as "2026-05-31 07:30". */
 const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d$/;
 const ID = /^[\w-]*$/;
 
@@ -36,10 +37,12 @@ const requiredFields: Record<string, (keyof TimerRecord)[]> = {
 
 export const timerEndpoints: Endpoints = {
   signedIn: {
-    '/api/userDevice/getDeviceCommand': call =>
-      call.successResponse(
-        listCommands(findBinding(call, call.readParams('businessId').businessId).device, call.isEnglish),
-      ),
+    /** Returns the commands that a timer can send to the device. */
+    '/api/userDevice/getDeviceCommand'(call) {
+      const { businessId } = call.readParams('businessId');
+      const { device } = findBinding(call, businessId);
+      return call.successResponse(listCommands(device, call.isEnglish));
+    },
 
     /**
      * Returns the records of a device. If the request contains no `type`, returns only the timers, without delays and
@@ -64,6 +67,7 @@ export const timerEndpoints: Endpoints = {
   },
 
   members: {
+    /** Adds a timer, delay or loop. */
     '/api/device/createDingShi'(call) {
       const record = createUpdatedRecord(call, {
         businessId: call.store.createId('timer'),
@@ -78,6 +82,7 @@ export const timerEndpoints: Endpoints = {
       return call.successResponse({ businessId: record.businessId }, 'saved');
     },
 
+    /** Changes a timer, delay or loop. */
     '/api/device/updateDingShi'(call) {
       const record = findTimer(call);
       Object.assign(record, createUpdatedRecord(call, record), { zhiXingWanCheng: '0' });
@@ -85,6 +90,7 @@ export const timerEndpoints: Endpoints = {
       return call.successResponse(null, 'saved');
     },
 
+    /** Enables or disables a timer, delay or loop. */
     '/api/device/updateDingShiState'(call) {
       const record = findTimer(call);
       const { state } = call.readParams('state');
@@ -94,6 +100,7 @@ export const timerEndpoints: Endpoints = {
       return call.successResponse();
     },
 
+    /** Deletes a timer, delay or loop. */
     '/api/device/deleteDingShi'(call) {
       const record = findTimer(call);
       call.store.timers = call.store.timers.filter(t => t !== record);
@@ -103,9 +110,12 @@ export const timerEndpoints: Endpoints = {
 };
 
 /** Finds the device for which the request reads or changes timers, delays or loops. */
-const findTimerBinding = (call: SignedInCall) =>
-  findBinding(call, call.readParams('userDeviceBusinessId').userDeviceBusinessId);
+function findTimerBinding(call: SignedInCall) {
+  const { userDeviceBusinessId } = call.readParams('userDeviceBusinessId');
+  return findBinding(call, userDeviceBusinessId);
+}
 
+/** Finds the timer, delay or loop that the request reads or changes. */
 function findTimer(call: SignedInCall) {
   const { id } = findTimerBinding(call);
   const { businessId } = call.readParams('businessId');
@@ -115,7 +125,7 @@ function findTimer(call: SignedInCall) {
 }
 
 /**
- * Returns a copy of `oldRecord` with the new values from the request. Refuses the request if a value is invalid, or if
+ * Returns a copy of `oldRecord` with the new values from the request. Rejects the request if a value is invalid, or if
  * a required field is missing.
  */
 function createUpdatedRecord(call: SignedInCall, oldRecord: TimerRecord) {

@@ -7,8 +7,11 @@ export const ENABLED = '0';
 
 export interface TimerRecord {
   businessId: string;
+  /** The id that the device has in the user's account. */
   userDeviceBusinessId: string;
+  /** `ONCE`, `WEEKLY`, `DELAY` or `LOOP`. */
   type: string;
+  /** `ENABLED`, or "1" for a disabled record. */
   state: string;
   /** The number of the output to switch. Empty if the device has only one output. */
   fenLu: string;
@@ -44,6 +47,7 @@ export interface TimerRecord {
   suiHouShiJian?: string;
 }
 
+/** Converts a time in epoch milliseconds to minutes since 1970, rounded down. */
 export const toWholeMinutes = (time: number) => Math.floor(time / 60_000);
 
 /** Returns the period of a loop in minutes. */
@@ -75,6 +79,7 @@ function isSingleRunDue({ zhiXingTime = NaN, zhiXingWanCheng }: TimerRecord, now
   return zhiXingWanCheng === '0' && toWholeMinutes(zhiXingTime) === toWholeMinutes(now);
 }
 
+/** Returns the id of the command that the loop sends in this minute, or `undefined` if it sends none. */
 function findDueLoopCommand(record: TimerRecord, now: number) {
   const { kaiShiTime = NaN, suiHouShiJian = '0000' } = record;
   const minutesSinceStart = toWholeMinutes(now) - toWholeMinutes(kaiShiTime);
