@@ -261,7 +261,8 @@ const createLogEntry = (minute: number, fields: Fields) => ({
 });
 
 /**
- * Creates a simulated reading from before the start of the sandbox. It differs slightly from the first real reading.
+ * Creates a simulated reading from before the start of the sandbox. It differs by up to 4 % from the first real reading,
+ * and goes up and down about once a day.
  */
 function createPastSample(firstSample: Fields, periodNumber: number, minutesAgo: number): Fields {
   const days = (2 * Math.PI * minutesAgo) / (24 * 60);
@@ -280,10 +281,13 @@ const contentType = 'application/x-protobuf';
 /** Checks the signature of a request. The app signs the query values before it encodes them for the URL. */
 function hasValidSignature({ req }: Context, query: URLSearchParams) {
   const date = req.header('x-log-date') ?? '';
+  const hasValidFormat = new Date(date).toUTCString() === date;
   // The `Date` header may be missing, because browsers don't let the app set it.
-  if (new Date(date).toUTCString() !== date || (req.header('date') ?? date) !== date) return false;
+  const isSameAsDateHeader = (req.header('date') ?? date) === date;
+  if (!hasValidFormat || !isSameAsDateHeader) return false;
   const requiredHeaders = Object.entries({ ...signedHeaders, 'content-type': contentType });
-  if (!requiredHeaders.every(([name, value]) => req.header(name) === value)) return false;
+  const areHeadersCorrect = requiredHeaders.every(([name, value]) => req.header(name) === value);
+  if (!areHeadersCorrect) return false;
 
   const headerLines = Object.entries(signedHeaders).map(([name, value]) => `${name}:${value}`);
   const signedParams = signedParamNames.map(name => `${name}=${query.get(name)}`).join('&');

@@ -37,6 +37,9 @@ export function seedStore(devices: SimulatedDevice[]) {
   return store;
 }
 
+/** Nearly 13 days. */
+const MS_BETWEEN_ORDERS = 1_111_111_000;
+
 /** Adds credits for two products, and so many orders that the app shows them on several pages. */
 function seedCredits({ ledger, bindings }: Store, account: Account) {
   const { thermostatModeProductId: heating, powerSupplyClassId } = settings.products;
@@ -45,10 +48,12 @@ function seedCredits({ ledger, bindings }: Store, account: Account) {
   ledger.addCredits(account, creditTypes.logs, heating, 52_400);
   ledger.addCredits(account, creditTypes.voice, heating, 18);
   ledger.addCredits(account, creditTypes.sms, heating, 112);
-  for (let daysAgo = 23; daysAgo > 0; daysAgo--) {
-    const offer = catalogue[(daysAgo * 5) % catalogue.length]!;
-    const order = ledger.placeOrder(account, heating, offer, Date.now() - daysAgo * 1_111_111_000);
-    order.isPaid = daysAgo % 5 !== 2;
+  // The oldest order comes first, because each new order is added at the beginning of the list.
+  for (let orderNumber = 23; orderNumber > 0; orderNumber--) {
+    const offer = catalogue[(orderNumber * 5) % catalogue.length]!;
+    const placedAt = Date.now() - orderNumber * MS_BETWEEN_ORDERS;
+    const order = ledger.placeOrder(account, heating, offer, placedAt);
+    order.isPaid = orderNumber % 5 !== 2;
   }
 }
 

@@ -70,6 +70,7 @@ export const RECEIVED_CATEGORY = '接收到的分享设备';
  */
 export const FRIEND_CATEGORY = '我的设备';
 
+/** Ends the pairing of a weather clock, or the request for one. This applies to both clocks. */
 export function removePairing({ pairing }: SimulatedDevice) {
   if (!pairing) return;
   pairing.recipient.pairing = undefined;
