@@ -37,7 +37,8 @@ export class PwmLink extends MultiTransportLink {
       const { connType } = this;
       if (connType === transports.broker) return;
       for (const query of queries) {
-        if ((query !== 'CH-SETTING' && query !== 'SETTING') || reportedMethods.has(query)) continue;
+        const isQueryForSettings = query === 'CH-SETTING' || query === 'SETTING';
+        if (!isQueryForSettings || reportedMethods.has(query)) continue;
         const text = formatCommand(connType, query, 0);
         if (connType === transports.bluetooth) void this.bluetooth.link.write(text);
         else this.lan.sendUdpMessage(text);
@@ -47,9 +48,10 @@ export class PwmLink extends MultiTransportLink {
       ...options,
       connectQjMqtt: () => {
         subscriptions?.topics.forEach(topic => this.broker.subscribe(topic + mac, subscriptions.qos));
-        for (const query of queries)
+        for (const query of queries) {
           if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.formatFindPortQuery());
           else this.broker.publish(`APPWT${mac}`, formatQuery(query));
+        }
       },
       onReport: ({ method, param }, transport) => {
         const handler = Object.entries(paramHandlers).find(([name]) => name === method)?.[1];

@@ -8,12 +8,12 @@ import { toRawNumber, shiftDecimalPoint } from '../kit/readings/decimals';
  */
 export type PwmFreqGear = readonly [gear: number, value: number];
 
-/** The frequency band of each gear. `min`, `max` and `step` are in kHz. */
+/** The frequency band of each gear. `min`, `max` and `step` are in kHz. `decimals` is for texts in the unit of the gear. */
 const bands = [
-  { min: 0.001, max: 1, step: 0.001, label: '001~999 Hz' },
-  { min: 1, max: 10, step: 0.01, label: '1.00~9.99 KHz' },
-  { min: 10, max: 100, step: 0.1, label: '10.0~99.9 KHz' },
-  { min: 100, max: 150, step: 1, label: '100~150 KHz' },
+  { min: 0.001, max: 1, step: 0.001, decimals: 0, label: '001~999 Hz' },
+  { min: 1, max: 10, step: 0.01, decimals: 2, label: '1.00~9.99 KHz' },
+  { min: 10, max: 100, step: 0.1, decimals: 1, label: '10.0~99.9 KHz' },
+  { min: 100, max: 150, step: 1, decimals: 0, label: '100~150 KHz' },
 ];
 const lastBand = bands.length - 1;
 const positionsPerBand = 1000;
@@ -76,7 +76,7 @@ export const gearUnit = (gear: number): string => (gear === 0 ? 'Hz' : 'KHz');
 
 /** "Display value without unit": a limit in the unit of its gear, without zeros at the end, for example "1.5". */
 export const xianShiZhiWithoutDanWei = (gear: number, value: number): string =>
-  shiftDecimalPoint(value, gear === 1 || gear === 2 ? lastBand - gear : 0) ?? '--';
+  shiftDecimalPoint(value, bands[gear]?.decimals ?? 0) ?? '--';
 /** "Display value": a limit with its unit, for example "1.5KHz". */
 export const xianShiZhi = (gear: number, value: number): string =>
   xianShiZhiWithoutDanWei(gear, value) + (isKnownGear(gear) ? gearUnit(gear) : '');
@@ -84,8 +84,10 @@ export const xianShiZhi = (gear: number, value: number): string =>
 /** Converts kHz to a text in the unit of the frequency's band, for example "1.50". The text doesn't contain the unit. */
 export function formatFreqWithoutDanWei(freq: number): string {
   const band = bandIndexOf(freq);
-  if (band === 1 || band === 2) return freq.toFixed(lastBand - band);
-  return String(Math.round(band === 0 ? freq * 1000 : freq));
+  const { decimals } = bands[band]!;
+  if (decimals > 0) return freq.toFixed(decimals);
+  const isInHertz = band === 0;
+  return String(Math.round(isInHertz ? freq * 1000 : freq));
 }
 /** Converts kHz to a text with the unit, for example "1.50KHz". */
 export const formatFreq = (freq: number): string => formatFreqWithoutDanWei(freq) + gearUnit(bandIndexOf(freq));

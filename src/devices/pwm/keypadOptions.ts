@@ -7,8 +7,7 @@ export type KeypadOptions = Omit<KeypadRequest, 'title' | 'send'>;
 export const numberKeypadOptions = (
   value: string,
   unit: string,
-  maxIntegerDigits: number,
-  decimalPlaces = 0,
+  { maxIntegerDigits, decimalPlaces = 0 }: { maxIntegerDigits: number; decimalPlaces?: number },
 ): KeypadOptions => ({
   value,
   unit,
@@ -25,4 +24,4 @@ export const frequencyKeypadOptions = (value: string, unit: string): KeypadOptio
 });
 
 export const secondsKeypadOptions = (value: string): KeypadOptions =>
-  numberKeypadOptions(value, keepChinese('秒'), 2, 3);
+  numberKeypadOptions(value, keepChinese('秒'), { maxIntegerDigits: 2, decimalPlaces: 3 });

@@ -70,6 +70,9 @@ const singleLimitFields = [...dualLimitFields, ...pulseLimitFields];
  */
 export type Limits = Record<(typeof singleLimitFields)[number], number>;
 
+/** What the analog input controls: the values of `analogControlMode`. */
+export const analogTargets = { none: 0, frequency: 1, dutyCycle: 2 };
+
 export interface Layout {
   /** The fields of each channel. In a status, they are between `statusHead` and `tail`. */
   channels: readonly (readonly (keyof Channel)[])[];

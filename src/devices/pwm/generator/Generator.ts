@@ -31,6 +31,9 @@ import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
 import { type ValueSource, type ValueRow, type ValueName, valueRowFactories } from './valueRows';
 
+/** The work modes of a generator with two channels. Each number is the position in `modes.dual`. */
+const dualWorkModes = { independent: 0, synchronous: 1, complementary: 2 };
+
 export class Generator extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly keypad = new Keypad(this);
@@ -145,14 +148,12 @@ export class Generator extends Screen<DeviceParams> {
     return { dutyCycle: dutyIfOn(channel.enable), phase: this.getPhase(channelIndex) };
   }
 
-  /**
-   * Returns the phase of a channel in the present work mode, in degrees. The work modes are 0 (independent), 1
-   * (synchronous) and 2 (complementary).
-   */
+  /** Returns the phase of one of two channels in the present work mode, in degrees. */
   private getPhase(channelIndex: number): number {
     const { workMode } = this.sheBeiData;
-    if (workMode === 0) return 0;
-    if (workMode === 1) return this.channels[channelIndex]!.phase;
+    if (workMode === dualWorkModes.independent) return 0;
+    if (workMode === dualWorkModes.synchronous) return this.channels[channelIndex]!.phase;
+    // Complementary channels: the second one is on while the first one is off.
     return 180 * channelIndex;
   }
 

@@ -87,21 +87,27 @@ const createInputParser = (min: number, max: number, toParam: ToParam, errorKey?
   errorText: errorKey ? t(errorKey) : rangeErrorText(min, max),
 });
 
-/**
- * For a value whose slider and keypad have the same limits. `raw` contains the numbers as reported, without a decimal
- * point. With one decimal, 505 stands for 50.5.
- */
-function createSliderAndInputParser(
-  raw: [value: number, min: number, max: number],
-  decimals: number,
-  toParam: ToParam,
-) {
-  const [value = 0, minimumValue = 0, maximumValue = 0] = raw.map(number =>
-    Number(shiftDecimalPoint(number, decimals) ?? 0),
-  );
+/** A value with its limits as reported, without a decimal point. With one decimal, 505 stands for 50.5. */
+interface RawValue {
+  value: number;
+  min: number;
+  max: number;
+}
+
+/** For a value whose slider and keypad have the same limits. */
+function createSliderAndInputParser(raw: RawValue, decimals: number, toParam: ToParam) {
+  const addDecimalPoint = (number: number) => Number(shiftDecimalPoint(number, decimals) ?? 0);
+  const min = addDecimalPoint(raw.min);
+  const max = addDecimalPoint(raw.max);
   return {
-    slider: { value, minimumValue, maximumValue, step: 1 / 10 ** decimals, toParam },
-    ...createInputParser(minimumValue, maximumValue, toParam),
+    slider: {
+      value: addDecimalPoint(raw.value),
+      minimumValue: min,
+      maximumValue: max,
+      step: 1 / 10 ** decimals,
+      toParam,
+    },
+    ...createInputParser(min, max, toParam),
   };
 }
 
@@ -148,8 +154,8 @@ function createDutyRow({ name, channel: { dutyCycle }, limits }: ValueSource): V
     text,
     unit: '%',
     method: `${name}-DUTY`,
-    keypad: numberKeypadOptions(text, '%', 3, 1),
-    ...createSliderAndInputParser([dutyCycle, limits.dutyLower, limits.dutyUpper], 1, toTenths),
+    keypad: numberKeypadOptions(text, '%', { maxIntegerDigits: 3, decimalPlaces: 1 }),
+    ...createSliderAndInputParser({ value: dutyCycle, min: limits.dutyLower, max: limits.dutyUpper }, 1, toTenths),
   };
 }
 
@@ -159,7 +165,7 @@ const createAngleRow = (title: TextKey, method: string, value: number): ValueRow
   unit: '°',
   method,
   slider: { value, minimumValue: 0, maximumValue: 360, step: 1, toParam: truncateToOneDecimal },
-  keypad: numberKeypadOptions(formatRounded(value), '°', 3),
+  keypad: numberKeypadOptions(formatRounded(value), '°', { maxIntegerDigits: 3 }),
   ...createInputParser(0, 360, truncateToOneDecimal, '只能在0与360之间'),
 });
 
@@ -170,7 +176,7 @@ const createDeadTimeRow = ({ status: { deadTime: value } }: ValueSource): ValueR
   unit: 'ns',
   method: 'DEADTIME',
   slider: { value, minimumValue: 0, maximumValue: 100, step: 1, toParam: truncateToOneDecimal, hideOnRelease: true },
-  keypad: numberKeypadOptions(formatRounded(value), '', 5),
+  keypad: numberKeypadOptions(formatRounded(value), '', { maxIntegerDigits: 5 }),
   ...createInputParser(1, 999, truncateToOneDecimal, '只能在1与999之间'),
 });
 
@@ -178,18 +184,18 @@ const createPulseCountRow = ({ name, channel: { fixedPulseCount } }: ValueSource
   title: t('固定脉冲数'),
   text: String(fixedPulseCount),
   method: `${name}-FNUM`,
-  keypad: numberKeypadOptions(formatRounded(fixedPulseCount), '', 5),
+  keypad: numberKeypadOptions(formatRounded(fixedPulseCount), '', { maxIntegerDigits: 5 }),
   ...createInputParser(0, 60_000, Number, '只能在0与60000之间'),
 });
 
-const createPulseTimeRow = (title: string, method: string, ms: number, min: number, max: number): ValueRow => ({
+const createPulseTimeRow = (title: string, method: string, milliseconds: RawValue): ValueRow => ({
   title,
   caption: title,
-  text: formatDividedBy1000(ms),
+  text: formatDividedBy1000(milliseconds.value),
   unit: keepChinese('秒'),
   method,
-  keypad: secondsKeypadOptions(formatDividedBy1000(ms)),
-  ...createSliderAndInputParser([ms, min, max], 3, toMilliseconds),
+  keypad: secondsKeypadOptions(formatDividedBy1000(milliseconds.value)),
+  ...createSliderAndInputParser(milliseconds, 3, toMilliseconds),
 });
 
 /** Contains non-breaking spaces, so that the formula stays on one line. */
@@ -204,21 +210,17 @@ export const valueRowFactories = {
   deadTime: createDeadTimeRow,
   pulseCount: createPulseCountRow,
   positivePulse: ({ channel, limits }) =>
-    createPulseTimeRow(
-      keepChinese('正脉冲'),
-      'P_PULSE',
-      channel.zhengMaiChongShiJian,
-      limits.positivePulseMin,
-      limits.positivePulseMax,
-    ),
+    createPulseTimeRow(keepChinese('正脉冲'), 'P_PULSE', {
+      value: channel.zhengMaiChongShiJian,
+      min: limits.positivePulseMin,
+      max: limits.positivePulseMax,
+    }),
   negativePulse: ({ channel, limits }) =>
-    createPulseTimeRow(
-      keepChinese('负脉冲'),
-      'N_PULSE',
-      channel.fuMaiChongShiJian,
-      limits.negativePulseMin,
-      limits.negativePulseMax,
-    ),
+    createPulseTimeRow(keepChinese('负脉冲'), 'N_PULSE', {
+      value: channel.fuMaiChongShiJian,
+      min: limits.negativePulseMin,
+      max: limits.negativePulseMax,
+    }),
 } satisfies Record<string, (source: ValueSource) => ValueRow>;
 export type ValueName = keyof typeof valueRowFactories;
 

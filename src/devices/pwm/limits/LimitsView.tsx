@@ -15,7 +15,7 @@ import { colors, font, cardPadding } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { formatRawNumber } from '../../kit/readings/decimals';
 import { dual, single } from '../generatorKinds';
-import type { Limits } from '../protocol';
+import { analogTargets, type Limits } from '../protocol';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmSettingPage } from './PwmSettingPage';
@@ -54,31 +54,30 @@ function LimitsView({ screen }: { screen: PwmSettingPage }) {
   );
 }
 
-function AnalogCard({
-  screen,
-  limits: { analogControlMode: mode, analogMax },
-}: {
-  screen: PwmSettingPage;
-  limits: Limits;
-}) {
+function AnalogCard({ screen, limits: { analogControlMode, analogMax } }: { screen: PwmSettingPage; limits: Limits }) {
   const targets = [
-    { label: t('控制频率'), value: 1 },
-    { label: t('控制占空比'), value: 2 },
+    { label: t('控制频率'), value: analogTargets.frequency },
+    { label: t('控制占空比'), value: analogTargets.dutyCycle },
   ];
+  const isOn = analogControlMode !== analogTargets.none;
   return (
     <Card style={styles.card}>
       <CardHeader title={t('模拟量控制')}>
-        <Switch on={mode !== 0} label={t('模拟量控制')} onPress={() => screen.setAnalogControl(mode ? 0 : 1)} />
+        <Switch
+          on={isOn}
+          label={t('模拟量控制')}
+          onPress={() => screen.setAnalogControl(isOn ? analogTargets.none : analogTargets.frequency)}
+        />
       </CardHeader>
       <Text style={styles.hint}>{t('由ADC输入决定参数')}</Text>
-      {mode ? (
+      {isOn ? (
         <View style={styles.analog}>
           <Text>{t('控制目标')}</Text>
           <SegmentedControl
             label={t('控制目标')}
             choices={targets}
-            selected={mode}
-            onChoice={to => screen.setAnalogControl(to)}
+            selected={analogControlMode}
+            onChoice={target => screen.setAnalogControl(target)}
           />
           <FullScaleSlider screen={screen} analogMax={analogMax} />
         </View>

@@ -149,7 +149,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     });
   }
 
-  /** Sets what the analog input controls: 0 for nothing, 1 for the frequency, 2 for the duty cycle. */
+  /** Sets what the analog input controls: one of `analogTargets`. */
   setAnalogControl(analogControlMode: number): void {
     this.changeLimits({ analogControlMode });
   }

@@ -89,7 +89,7 @@ const createFrequencyRange = (limits: Limits): Range => ({
 function createDutyRange(limits: Limits): Range {
   const createDutyBound = (field: keyof Limits) =>
     createDecimalBound(limits, field, t('占空比'), { decimals: 1, max: 1000 }, text =>
-      numberKeypadOptions(text, '%', 6, 1),
+      numberKeypadOptions(text, '%', { maxIntegerDigits: 6, decimalPlaces: 1 }),
     );
   return {
     title: `${t('占空比范围')} (%)`,

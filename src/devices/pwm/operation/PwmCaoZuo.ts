@@ -95,7 +95,9 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   editOutputTime(): void {
     this.keypad.open({
-      ...numberKeypadOptions(String(this.state.settingParam?.OUTTIME ?? ''), keepChinese('秒'), 5),
+      ...numberKeypadOptions(String(this.state.settingParam?.OUTTIME ?? ''), keepChinese('秒'), {
+        maxIntegerDigits: 5,
+      }),
       title: t('输出时间限制'),
       validate: numberText => {
         const isInRange = Number(numberText) >= 1 && Number(numberText) <= 60_000;
