@@ -21,7 +21,7 @@ export const lastPosition = positionsPerBand * bands.length;
 
 const isKnownGear = (gear: number) => bands[gear] !== undefined;
 
-/** The band, and thus also the gear, of a frequency in kHz. */
+/** Returns the index of a frequency's band, which is also its gear. `freq` is in kHz. */
 export function bandIndexOf(freq: number): number {
   const band = bands.findIndex(({ max }) => freq < max);
   return band < 0 ? lastBand : band;

@@ -27,6 +27,7 @@ function toFiniteNumber(value: unknown): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
+/** Creates a record with a value for each name. `getValue` also gets the position of the name. */
 const createRecord = <Name extends string, T>(names: readonly Name[], getValue: (name: Name, n: number) => T) =>
   Object.fromEntries(names.map((name, n) => [name, getValue(name, n)])) as Record<Name, T>;
 
@@ -85,7 +86,7 @@ export const layouts = {
   single: { channels: [singleChannelFields], tail: singleStatusTail, limits: singleLimitFields },
 } satisfies Record<string, Layout>;
 
-/** Uses 0 for values that are missing or invalid. */
+/** Parses a status report. Missing and invalid values become 0. */
 export function parseStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
   const values = param.map(value => (typeof value === 'boolean' ? Number(value) : toFiniteNumber(value)));
   /** Takes the next values from the list, so the order of the calls matters. */
@@ -101,8 +102,8 @@ export function parseStatus(layout: Layout, param: readonly unknown[]): { status
 }
 
 /**
- * Returns the limits of each channel, or `undefined` for a channel with an invalid value. Each command sends all limits
- * back, so it would overwrite the valid value on the generator.
+ * Parses the limits of each channel. Returns `undefined` for a channel with an invalid limit, because each command sends
+ * all limits, and would replace the generator's valid one.
  */
 export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {

@@ -45,7 +45,7 @@ export class Generator extends Screen<DeviceParams> {
   readonly sheBeiData: Status;
   readonly channels: Channel[];
   readonly state = observableState({ hasReported: false, limits: [] as (Limits | undefined)[] });
-  /** The settings of the device itself. The settings screen needs them and the next field as route parameters. */
+  /** The settings of the device itself. The settings screen gets some of them as route parameters. */
   private settingParam: Settings | undefined;
   /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
@@ -115,7 +115,7 @@ export class Generator extends Screen<DeviceParams> {
     return this.state.hasReported && this.channels.every((_, n) => this.state.limits[n]);
   }
 
-  /** Call this only if `isLoaded`. */
+  /** Returns the data for the rows of a panel. Call this only if `isLoaded`. */
   getValueSource({ channel }: Panel): ValueSource {
     const limits = this.state.limits[channel]!;
     return { name: `CH${channel + 1}`, channel: this.channels[channel]!, limits, status: this.sheBeiData };
@@ -157,7 +157,7 @@ export class Generator extends Screen<DeviceParams> {
     return 180 * channelIndex;
   }
 
-  /** Switches a value of `fields` between 0 and 1, and sends the command. */
+  /** Switches a value of the status, or of a channel, between 0 and 1, and sends the command. */
   toggleField(method: string, name: string, fields: Record<string, number> = this.sheBeiData): void {
     toggleOptimistically(this, fields, name, newValue => this.link.sheBeiSet(method, newValue));
   }

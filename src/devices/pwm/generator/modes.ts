@@ -17,7 +17,7 @@ export interface Panel {
 
 export interface Mode {
   label: TextKey;
-  /** From top to bottom. The panels of a row are next to each other. */
+  /** The rows of panels, from top to bottom. The panels of a row are next to each other. */
   rows: readonly (readonly Panel[])[];
 }
 
