@@ -83,6 +83,7 @@ export class ProgramLink {
 
   open(): void {
     this.link.open();
+    // For a regulator, `connectQjDyMqtt` sends them.
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
     this.pendingData.expectConfirmation();
   }
@@ -90,9 +91,10 @@ export class ProgramLink {
   /** Subscribes to the device's reports. If the device is a regulator, also sends the queries. */
   private connectQjDyMqtt(): void {
     const { queriesBeforeSubscribing } = this.options;
-    if (this.family.queriesIncludeMac && queriesBeforeSubscribing) this.sendQueries();
+    const isRegulator = this.family.queriesIncludeMac;
+    if (isRegulator && queriesBeforeSubscribing) this.sendQueries();
     this.link.broker.subscribe(`PROWT${this.mac}`, 0);
-    if (this.family.queriesIncludeMac && !queriesBeforeSubscribing) this.sendQueries();
+    if (isRegulator && !queriesBeforeSubscribing) this.sendQueries();
   }
 
   private sendQueries(qos?: 1): void {

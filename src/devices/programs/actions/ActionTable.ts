@@ -63,6 +63,8 @@ export const tables = {
 
 const listType = AiListType.actions;
 const listQuery: Message = ['rAiList', [listType]];
+/** The positions of the two values and the duration in a row of the device's list. */
+const valuePositions = [2, 3, 4];
 const maxRows = 20;
 /**
  * How long a command may wait to be sent, in ms. After that it is dropped, because the user no longer expects its
@@ -122,8 +124,8 @@ export class ActionTable extends Screen<ProgramParams> {
       needsData: () => !this.state.actions,
       onList: rows => this.applyList(rows),
       replyHandlers: {
-        wListAction: reply => this.handleReply(reply, true),
-        dAiList: reply => this.handleReply(reply, false),
+        wListAction: reply => this.handleReply('save', reply),
+        dAiList: reply => this.handleReply('delete', reply),
         tm_return: this.units.updateUnit,
       },
     });
@@ -146,9 +148,11 @@ export class ActionTable extends Screen<ProgramParams> {
 
   /** Whether the user has changed the row and the device hasn't stored that yet. Such a row has a save button. */
   isUnsaved({ cells, reported }: Action): boolean {
-    const storedValues = reported ?? String(cells.map(() => undefined));
     const isTyped = cells.some(({ state }) => state.typed !== undefined);
-    return isTyped && String(cells.map(({ value }) => value)) !== storedValues;
+    if (!isTyped) return false;
+    const values = cells.map(({ value }) => value);
+    const isNew = reported === undefined;
+    return isNew ? values.some(value => value !== undefined) : String(values) !== reported;
   }
 
   protected override onOpen() {
@@ -172,9 +176,10 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    if (!equalsCode(itemAt(header, 0), listType)) return;
+    const isActionList = equalsCode(itemAt(header, 0), listType);
+    if (!isActionList) return;
     const storedValues = rows
-      .map(row => [2, 3, 4].map(position => parseNumber(itemAt(row, position))))
+      .map(row => valuePositions.map(position => parseNumber(itemAt(row, position))))
       .filter(values => values.every(Number.isFinite));
     const [command, ...laterCommands] = this.pendingCommands;
     const sentCommand = command?.sentPosition ? command : undefined;
@@ -202,6 +207,7 @@ export class ActionTable extends Screen<ProgramParams> {
     return storedValues.map(values => {
       const reported = String(values);
       let row = rowsBefore.shift();
+      // A row with other values was probably deleted, so compare with the next one.
       while (row && row.reported !== reported && deletedCount > 0) {
         deletedCount--;
         row = rowsBefore.shift();
@@ -213,25 +219,28 @@ export class ActionTable extends Screen<ProgramParams> {
   /** Whether the table shows the result of a command: the row has the saved values, or is deleted. */
   private hasTakenEffect({ key, values }: PendingCommand): boolean {
     const row = this.actions.find(action => action.key === key);
-    return row?.reported === values?.join();
+    if (values) return row?.reported === values.join();
+    // A row that the device has never stored counts as deleted too.
+    return row?.reported === undefined;
   }
 
-  /** Handles the reply to a save (`isStoreReply`) or delete command, which may come from another phone. */
-  private handleReply([replyType, position, code]: unknown[], isStoreReply: boolean): void {
-    if (equalsCode(replyType, listType) || this.tableKind.anyReplyHidesOverlay) this.busy.hide();
-    if (!equalsCode(replyType, listType)) return;
+  /** Handles the reply to a command, which may come from another phone. */
+  private handleReply(commandType: 'save' | 'delete', [repliedListType, position, code]: unknown[]): void {
+    const isForActionTable = equalsCode(repliedListType, listType);
+    if (isForActionTable || this.tableKind.anyReplyHidesOverlay) this.busy.hide();
+    if (!isForActionTable) return;
     const [command, ...laterCommands] = this.pendingCommands;
     const isExpectedReply =
       command?.sentPosition !== undefined &&
       equalsCode(position, command.sentPosition) &&
-      isStoreReply === Boolean(command.values);
+      commandType === (command.values ? 'save' : 'delete');
     // The reply doesn't belong to a command of this screen, so another phone has changed the table.
     if (!isExpectedReply) return this.link.query(listQuery);
     this.pendingCommands = laterCommands;
     this.queryBeforeNextCommand();
     if (!equalsCode(code, 0)) return this.toast(`error code:${parseShortText(code) ?? '--'}`);
     this.applyCommand(command);
-    if (!isStoreReply || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
+    if (commandType === 'delete' || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }
 
   /** Updates or removes the row after the device has executed its command. */
@@ -252,7 +261,8 @@ export class ActionTable extends Screen<ProgramParams> {
     this.shownUnit = this.units.unitSymbol;
     if (warnIfUnitChanged(this, typedUnit, this.shownUnit)) return;
     const values = cells.map(({ value }) => value);
-    if (this.editing.checkBeforeSaving(cells)) this.queueCommand(key, values);
+    const canSave = this.editing.checkBeforeSaving(cells);
+    if (canSave) this.queueCommand(key, values);
   }
 
   removeAction({ key }: Action): void {
@@ -278,12 +288,14 @@ export class ActionTable extends Screen<ProgramParams> {
    */
   private sendNextCommand(): void {
     const [command, ...laterCommands] = this.pendingCommands;
-    if (!command || command.sentPosition) return;
+    const isSent = command?.sentPosition !== undefined;
+    if (!command || isSent) return;
     const { key, values, age } = command;
     const index = this.actions.findIndex(row => row.key === key);
+    const isRowMissing = index < 0;
     const isLate = age() > commandTimeout;
     if (isLate && !this.isClosing) this.toast(t('SC1000168'));
-    if (isLate || index < 0) {
+    if (isLate || isRowMissing) {
       this.pendingCommands = laterCommands;
       this.sendNextCommand();
       return;

@@ -6,6 +6,8 @@ import { NumberDraft } from '../numbers/NumberDraft';
 import { formatSecondsAsMinutes, parseMinutesAsSeconds, stepPeriodRule, regulatorValueRule } from '../numbers/rules';
 
 export const maxSegments = 5;
+/** Changes the set point by 1 every minute, and lasts one minute. */
+const newSegment: Segment = [60, 1, 60];
 
 let lastKey = 0;
 
@@ -49,7 +51,7 @@ export class CurveDraft {
   }
 
   addSegment(): void {
-    if (!this.isFull) this.state.segments = [...this.state.segments, new SegmentDraft([60, 1, 60])];
+    if (!this.isFull) this.state.segments = [...this.state.segments, new SegmentDraft(newSegment)];
   }
 
   removeSegment(segment: SegmentDraft): void {

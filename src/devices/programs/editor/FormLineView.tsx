@@ -89,7 +89,7 @@ const FormCellView = observer(
 export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor; line: FormLine }) => {
   const { state, curve } = screen;
   const { program } = state;
-  const action = t('DIANYUANAI执行动作');
+  const actionLabel = t('DIANYUANAI执行动作');
   switch (line.type) {
     case 'name':
       return (
@@ -135,7 +135,7 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
       );
     case 'range':
       return (
-        <LabelledControl stacked label={action}>
+        <LabelledControl stacked label={actionLabel}>
           <View style={styles.range}>
             <View style={[styles.row, styles.ends]}>
               <View style={styles.fill}>
@@ -157,9 +157,9 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
       );
     case 'choice':
       return (
-        <LabelledControl stacked label={action}>
+        <LabelledControl stacked label={actionLabel}>
           <SegmentedControl
-            label={action}
+            label={actionLabel}
             choices={line.choices.map((key, value) => ({ label: t(key), value }))}
             selected={program[line.fieldName] ? 1 : 0}
             onChoice={value => screen.changeChoice(line.fieldName, value, line.roundedFields)}
@@ -172,10 +172,10 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
           {line.durationField ? (
             <FormCellView screen={screen} cell={{ type: 'number', fieldName: line.durationField }} colon=":" />
           ) : (
-            <Text style={styles.label}>{action}：</Text>
+            <Text style={styles.label}>{actionLabel}：</Text>
           )}
           <ChoiceTiles
-            label={line.durationField ? screen.getNumberField(line.durationField).label : action}
+            label={line.durationField ? screen.getNumberField(line.durationField).label : actionLabel}
             choices={[
               { label: t('SHEBEICAOZUO关闭'), value: 0, icon: 'power', color: colors.quiet },
               { label: t('SHEBEICAOZUO打开'), value: 1, icon: 'power', color: colors.good },

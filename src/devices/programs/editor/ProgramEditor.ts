@@ -34,11 +34,11 @@ export class ProgramEditor extends Screen<EditorParams> {
     const { index = 1, item = createProgram(kind, index) } = this.params;
     this.state = observableState({ program: { ...item, id: index }, timePickerField: undefined });
     this.curve = item.curveList && new CurveDraft(item.curveList);
-    for (const fieldName of Object.keys(kind.getNumberFields(item, this.units)) as NumberFieldName[])
-      this.numberDrafts.set(
-        fieldName,
-        new NumberDraft(item[fieldName] ?? NaN, () => this.getNumberField(fieldName).rule),
-      );
+    const fieldNames = Object.keys(kind.getNumberFields(item, this.units)) as NumberFieldName[];
+    for (const fieldName of fieldNames) {
+      const draft = new NumberDraft(item[fieldName] ?? NaN, () => this.getNumberField(fieldName).rule);
+      this.numberDrafts.set(fieldName, draft);
+    }
     this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units);
   }
 
@@ -78,11 +78,14 @@ export class ProgramEditor extends Screen<EditorParams> {
   changeChoice(fieldName: NumberFieldName, value: number, roundedFields: readonly NumberFieldName[]): void {
     const drafts = roundedFields.map(name => this.getNumberDraft(name));
     const textsBefore = drafts.map(({ text }) => text);
-    if (drafts.some(({ rule }) => !rule)) return;
+    const hasUnknownDecimals = drafts.some(({ rule }) => !rule);
+    if (hasUnknownDecimals) return;
     this.updateProgram({ [fieldName]: value });
     for (const [n, draft] of drafts.entries()) {
       const text = textsBefore[n]!;
-      draft.state.typed = roundDecimal(findNumberPrefix(text), draft.rule?.decimals ?? 0) ?? text;
+      // The choice has changed the rules of the numbers.
+      const newDecimals = draft.rule?.decimals ?? 0;
+      draft.state.typed = roundDecimal(findNumberPrefix(text), newDecimals) ?? text;
     }
   }
 
@@ -102,13 +105,18 @@ export class ProgramEditor extends Screen<EditorParams> {
     editing.finishEditing();
     const typedUnit = this.shownUnit;
     this.shownUnit = this.units.unitSymbol;
-    if (this.hasValuesInUnit && warnIfUnitChanged(this, typedUnit, this.shownUnit)) return;
+    if (this.hasValuesInUnit) {
+      const hasUnitChanged = warnIfUnitChanged(this, typedUnit, this.shownUnit);
+      if (hasUnitChanged) return;
+    }
     if (curve?.validationError) return this.toast(t(curve.validationError));
     const { origin, executionTime, stopTime } = this.state.program;
     // An interval with equal times never runs. Both are the present time until the user selects another one.
-    if (!origin.length && executionTime === stopTime) return this.toast(t('请选择时间'));
+    const isNew = !origin.length;
+    if (isNew && executionTime === stopTime) return this.toast(t('请选择时间'));
     const curveDrafts = curve?.numberDrafts ?? [];
-    if (editing.checkBeforeSaving([...numberDrafts.values(), ...curveDrafts])) this.saver.save();
+    const canSave = editing.checkBeforeSaving([...numberDrafts.values(), ...curveDrafts]);
+    if (canSave) this.saver.save();
   }
 
   /** The program with the typed numbers. Numbers whose decimals are still unknown keep their stored values. */

@@ -11,7 +11,7 @@ import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { ProgramKind } from '../kinds/ProgramKind';
-import { getChangedValues, findFreeId, type Program, parseProgram, buildRow } from '../kinds/program';
+import { getChangedValues, findFreeId, type Program, parseProgram, buildRow, rowPositions } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
 import type { ProgramUnits } from '../ProgramUnits';
 import type { ProgramParams } from '../deviceFamily';
@@ -31,9 +31,12 @@ export interface EditorParams extends ProgramParams {
   onClosedAfterTimeout: () => void;
 }
 
-/** Ignores the status, because the device switches a program off after its only run. */
+/**
+ * Whether two rows have the same weekdays and fields. Ignores the status, because the device switches a program off after
+ * its only run.
+ */
 const hasSameValues = (one: readonly unknown[], other: readonly unknown[]) =>
-  compareStructural(one.slice(3), other.slice(3));
+  compareStructural(one.slice(rowPositions.weekMask), other.slice(rowPositions.weekMask));
 
 export class ProgramSaver {
   /** The overlay is visible from the tap on "Save" until the device replies. */
@@ -110,8 +113,9 @@ export class ProgramSaver {
     const hasChangedSinceOpening = !isNew && storedRow !== savedProgram.origin;
     const storedProgram = hasChangedSinceOpening ? parseProgram(kind, storedRow) : undefined;
     const changes = getChangedValues(savedProgram, baseline);
+    // These values count as changed until the device confirms that it has stored them.
     for (const name of Object.keys(changes)) delete baseline[name as keyof Program];
-    const id = isNew ? findFreeId(this.usedIds) : parseNumber(sentRow[0]);
+    const id = isNew ? findFreeId(this.usedIds) : parseNumber(sentRow[rowPositions.id]);
     this.sentRow = buildRow(kind, { ...savedProgram, ...storedProgram, ...changes, id });
     this.step = 'writing';
     this.writeReplyCount = 0;
@@ -126,7 +130,8 @@ export class ProgramSaver {
   private handleWriteReply([, id, code]: unknown[]): void {
     const isSuccessful = equalsCode(code, 0);
     if (isSuccessful) this.usedIds.add(parseNumber(id));
-    if (!equalsCode(id, parseNumber(this.sentRow[0]))) return;
+    const isForThisProgram = equalsCode(id, parseNumber(this.sentRow[rowPositions.id]));
+    if (!isForThisProgram) return;
     this.writeReplyCount++;
     if (this.step !== 'writing' || this.writeReplyCount > 1) return;
     if (isSuccessful) {
@@ -144,7 +149,7 @@ export class ProgramSaver {
    * closes, because another phone may have used the same id at the same moment.
    */
   private reloadListThenFinish(): void {
-    this.updateScreensBelow();
+    this.updatePreviousScreens();
     this.step = 'stored';
     if (!this.isNew) return this.finishSaving();
     this.screen.runAfter(2000, () => {
@@ -153,23 +158,31 @@ export class ProgramSaver {
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    if (!equalsCode(itemAt(header, 0), this.kind.type)) return;
-    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
+    const isListOfThisKind = equalsCode(itemAt(header, 0), this.kind.type);
+    if (!isListOfThisKind) return;
+    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, rowPositions.id))));
     const { sentRow, step } = this;
-    const storedRow = rows.find(row => equalsCode(itemAt(row, 0), parseNumber(sentRow[0])));
+    const sentId = parseNumber(sentRow[rowPositions.id]);
+    const storedRow = rows.find(row => equalsCode(itemAt(row, rowPositions.id), sentId));
     const isStoredAsSent = Array.isArray(storedRow) && hasSameValues(storedRow, sentRow);
-    // An earlier write may have been successful although its reply was lost.
-    if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
+    const isBeforeWrite = step === undefined || step === 'querying';
+    // If a new program is already stored, an earlier write was successful, but its reply was lost.
+    if (isBeforeWrite) this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
     if (step === 'querying') {
       // Don't update `baseline` here: `savedProgram` already contains changes that haven't been written.
-      const hasSameStatus = equalsCode(itemAt(storedRow, 2), parseNumber(sentRow[2]));
-      if (this.busy.isUserWaiting) this.sendProgram(isStoredAsSent && hasSameStatus ? sentRow : storedRow);
+      const hasSameStatus = equalsCode(
+        itemAt(storedRow, rowPositions.status),
+        parseNumber(sentRow[rowPositions.status]),
+      );
+      const isUnchanged = isStoredAsSent && hasSameStatus;
+      if (this.busy.isUserWaiting) this.sendProgram(isUnchanged ? sentRow : storedRow);
       return;
     }
     if (isStoredAsSent) this.baseline = { ...this.savedProgram };
     if (step === 'stored' && this.busy.state.kaiGuanZheZhao) {
       const isDifferentProgram = Boolean(storedRow) && !isStoredAsSent;
-      this.finishSavingOrChangeId(isDifferentProgram && this.writeReplyCount > 1);
+      const hasOtherPhoneUsedId = isDifferentProgram && this.writeReplyCount > 1;
+      this.finishSavingOrChangeId(hasOtherPhoneUsedId);
     }
   }
 
@@ -189,7 +202,8 @@ export class ProgramSaver {
     this.busy.hide();
     this.isNew = false;
     this.step = undefined;
-    if (compareStructural(this.getEditedProgram(), this.savedProgram)) this.screen.navigation.close();
+    const hasNewChanges = !compareStructural(this.getEditedProgram(), this.savedProgram);
+    if (!hasNewChanges) this.screen.navigation.close();
   }
 
   /**
@@ -199,16 +213,18 @@ export class ProgramSaver {
   completeSaveOnClose(): void {
     if (!this.step) return;
     if (this.step === 'querying' && this.busy.isUserWaiting) this.sendProgram();
-    this.updateScreensBelow();
+    this.updatePreviousScreens();
   }
 
   /** Shows the saved program in the list below. The replies to these queries update the screens below too. */
-  private updateScreensBelow(): void {
+  private updatePreviousScreens(): void {
     const { methods, type, family } = this.kind;
     const { onSaved, onClosedAfterTimeout } = this.screen.params;
     const isConfirmed = this.writeReplyCount > 0;
-    if (!isConfirmed && !this.busy.state.kaiGuanZheZhao) onClosedAfterTimeout?.();
-    else if (this.step !== 'querying') onSaved?.(this.sentRow, isConfirmed);
+    const hasTimedOut = !isConfirmed && !this.busy.state.kaiGuanZheZhao;
+    const isWritten = this.step !== 'querying';
+    if (hasTimedOut) onClosedAfterTimeout?.();
+    else if (isWritten) onSaved?.(this.sentRow, isConfirmed);
     this.link.query([methods.read, [type]]);
     if (family.editorReloadsCounts) this.link.query(['rAiTotal']);
   }

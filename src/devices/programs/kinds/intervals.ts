@@ -50,14 +50,14 @@ export const supplyIntervals: ProgramKind = {
   family: supplyFamily,
   editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen',
   list: { queryAfterDelete: ['rAiTotal'] },
-  formatCard: (program, { currentDecimals }) =>
-    formatIntervalCard(program, '', [
-      [t('DIANYUANAI恒压值'), `${textOrDashes(shiftDecimalPoint(program.voltage, 2))}V`],
-      [
-        t('DIANYUANAI恒流值'),
-        `${textOrDashes(currentDecimals && shiftDecimalPoint(program.current, currentDecimals))}A`,
-      ],
-    ]),
+  formatCard(program, { currentDecimals }) {
+    const volts = shiftDecimalPoint(program.voltage, 2);
+    const amperes = currentDecimals && shiftDecimalPoint(program.current, currentDecimals);
+    return formatIntervalCard(program, '', [
+      [t('DIANYUANAI恒压值'), `${textOrDashes(volts)}V`],
+      [t('DIANYUANAI恒流值'), `${textOrDashes(amperes)}A`],
+    ]);
+  },
   getNumberFields: (_, { currentDecimals }) => ({
     voltage: { label: t('DIANYUANAI恒压值'), rule: createSupplyPresetRule(2) },
     current: { label: t('DIANYUANAI恒流值'), rule: createSupplyPresetRule(currentDecimals) },
@@ -82,14 +82,14 @@ export const regulatorIntervals: ProgramKind = {
   family: regulatorFamily,
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen',
   list: { queryAfterDelete: ['rAiTotal'], queryOnClose: ['rAiTotal', [1]] },
-  formatCard: (program, units) =>
-    formatIntervalCard(
-      program,
-      joinTexts(t('WENDUAI区间温控'), program.id),
-      (['voltage', 'current'] as const).map(fieldName => [
-        getPresetFields(units)[fieldName].label,
-        textOrDashes(roundDecimal(program[fieldName], 1)) + units.unitSymbol,
-      ]),
-    ),
+  formatCard(program, units) {
+    const fields = getPresetFields(units);
+    const formatPreset = (fieldName: 'voltage' | 'current'): LabelledText => [
+      fields[fieldName].label,
+      textOrDashes(roundDecimal(program[fieldName], 1)) + units.unitSymbol,
+    ];
+    const title = joinTexts(t('WENDUAI区间温控'), program.id);
+    return formatIntervalCard(program, title, [formatPreset('voltage'), formatPreset('current')]);
+  },
   getNumberFields: (_, units) => getPresetFields(units),
 };

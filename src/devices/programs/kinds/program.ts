@@ -55,8 +55,9 @@ export interface RowFormat {
   truncatedOnSwitch?: readonly FieldName[];
 }
 
-/** Every row starts with the id, the list type, the status and the weekdays. */
-const commonFieldCount = 4;
+/** The positions of the values with which every row starts. The fields in `fieldNames` follow. */
+export const rowPositions = { id: 0, listType: 1, status: 2, weekMask: 3 } as const;
+const firstFieldPosition = 4;
 /** The fields that come next in the rows of sequences, scans and curves. */
 export const loopedFieldNames = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /**
@@ -94,18 +95,18 @@ function parseSegments(list: unknown): Segment[] | undefined {
 
 /** Returns `undefined` if the row is too short, or if its id, a time or its segments are invalid. */
 export function parseProgram({ fieldNames }: RowFormat, row: unknown): Program | undefined {
-  const id = parseNumber(itemAt(row, 0));
-  if (!Array.isArray(row) || row.length < commonFieldCount + fieldNames.length || !Number.isFinite(id))
-    return undefined;
+  const id = parseNumber(itemAt(row, rowPositions.id));
+  if (!Array.isArray(row) || !Number.isFinite(id)) return undefined;
+  if (row.length < firstFieldPosition + fieldNames.length) return undefined;
   const program: Program = {
     id,
-    status: parseNumber(row[2]),
+    status: parseNumber(row[rowPositions.status]),
     weekMask: parseWeekMask(row),
     executionTime: 0,
     origin: row,
   };
   for (const [n, fieldName] of fieldNames.entries()) {
-    const value = itemAt(row, commonFieldCount + n);
+    const value = itemAt(row, firstFieldPosition + n);
     const number = parseNumber(value);
     if (fieldName === 'customName') program.customName = asOptionalText(value) ?? '';
     else if (fieldName === 'curveList') {
@@ -135,15 +136,14 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
   ...kind.createDefaultValues(id),
 });
 
-const parseWeekMask = (row: unknown): number => parseNumber(itemAt(row, 3)) & 0x7f;
+const parseWeekMask = (row: unknown): number => parseNumber(itemAt(row, rowPositions.weekMask)) & 0x7f;
 
-/**
- * Builds the row that the editor writes. Saving a program switches it on, because the device switches it off after its
- * only run. But a program that repeats was switched off by the user, so it stays off.
- */
+/** Builds the row that the editor writes. Saving a program switches it on, unless the user has switched it off. */
 export function buildRow({ type, fieldNames, family }: RowFormat, program: Program): unknown[] {
   const { id, status, weekMask, origin } = program;
-  const staysOff = status === 0 && weekMask !== 0 && parseWeekMask(origin) !== 0;
+  // A program that runs only once is switched off by the device after its run, a program that repeats only by the user.
+  const isRepeating = weekMask !== 0 && parseWeekMask(origin) !== 0;
+  const staysOff = status === 0 && isRepeating;
   const values = fieldNames.map(fieldName => {
     if (!isTimeField(fieldName)) return program[fieldName] ?? 0;
     const time = program[fieldName] ?? 0;
@@ -159,12 +159,12 @@ export function buildRowWithStatus(
   status: 0 | 1,
 ): unknown[] {
   const { id, weekMask, executionTime, origin } = program;
-  if (!truncatedOnSwitch) return origin.map((value, n) => (n === 2 ? status : value));
+  if (!truncatedOnSwitch) return origin.map((value, position) => (position === rowPositions.status ? status : value));
   const values = fieldNames.map((fieldName, n) => {
     if (fieldName === 'executionTime') return DateUtils.convertToToday(executionTime);
     const value = program[fieldName];
     if (typeof value === 'number' && truncatedOnSwitch.includes(fieldName)) return Math.trunc(value);
-    return origin[commonFieldCount + n];
+    return origin[firstFieldPosition + n];
   });
   return [id, type, status, weekMask, ...values];
 }

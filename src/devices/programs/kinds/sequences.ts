@@ -41,7 +41,7 @@ const formatSequenceCard = (program: Program, loopInterval: LabelledText): CardT
 });
 
 /** While the number of actions is unknown, the range has no upper limit. */
-function getRangeFields({ state }: ProgramUnits, usesNumericKeyboard?: true) {
+function getRangeFields({ state }: ProgramUnits, { usesNumericKeyboard }: { usesNumericKeyboard?: true } = {}) {
   const rule = createWholeNumberRule({ max: state.count?.current, maxError: 'WENDUAI序列提醒', usesNumericKeyboard });
   return {
     startIndex: { label: t('WENDURIZHI开始'), rule },
@@ -71,7 +71,7 @@ export const supplySequences: ProgramKind = {
       createWholeNumberRule({ usesNumericKeyboard: true }),
       t('SC1000176'),
     ),
-    ...getRangeFields(units, true),
+    ...getRangeFields(units, { usesNumericKeyboard: true }),
   }),
 };
 
@@ -93,11 +93,10 @@ export const regulatorSequences: ProgramKind = {
     queryOnClose: ['rAiTotal', [1]],
     hasActionTable: true,
   },
-  formatCard: program =>
-    formatSequenceCard(
-      program,
-      loopIntervalText(truncateDecimal(formatSecondsAsMinutes(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟')),
-    ),
+  formatCard(program) {
+    const minutes = formatSecondsAsMinutes(program.loopInterval ?? NaN);
+    return formatSequenceCard(program, loopIntervalText(truncateDecimal(minutes, 0), t('ALISLSINDEX分钟')));
+  },
   getNumberFields: (_, units) => ({
     ...createLoopFields(createWholeNumberRule({ min: 1 }), loopIntervalRule, t('ALISLSINDEX分钟')),
     ...getRangeFields(units),

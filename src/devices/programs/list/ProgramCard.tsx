@@ -20,6 +20,9 @@ interface ProgramCardProps extends CardText {
   onOpen: () => void;
 }
 
+/** Splits a text after each comma that has no space after it: "a,b, c" becomes "a," and "b, c". */
+const splitIntoClauses = (text: string): readonly string[] => text.match(/(?:[^,]|, )+,?/g) ?? [];
+
 export function ProgramCard({
   title,
   lines: [first, ...others],
@@ -68,7 +71,7 @@ export function ProgramCard({
               {typeof footer === 'string' ? (
                 // Each clause is a separate element, because a text doesn't wrap after a comma without a space.
                 <View style={styles.clauses}>
-                  {footer.match(/(?:[^,]|, )+,?/g)?.map((clause, n) => (
+                  {splitIntoClauses(footer).map((clause, n) => (
                     // oxlint-disable-next-line react/no-array-index-key -- clauses may be equal, and their order never changes
                     <Text key={n} style={[labelledValueStyles.value, !on && labelledValueStyles.off]}>
                       {clause}

@@ -9,12 +9,21 @@ import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { EditorParams } from '../editor/ProgramSaver';
 import type { ExecuteOptions, ProgramKind } from '../kinds/ProgramKind';
-import { findFreeId, createProgram, type Program, parseProgram, buildRowWithStatus } from '../kinds/program';
+import {
+  findFreeId,
+  createProgram,
+  type Program,
+  parseProgram,
+  buildRowWithStatus,
+  rowPositions,
+} from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
 import { type Message, ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../deviceFamily';
 
-const [byNumber, byTime] = [1, 2];
+/** The values of `sort`. */
+const byNumber = 1;
+const byTime = 2;
 
 export interface ListParams extends ProgramParams {
   /** Whether the regulator or channel was switched off when the list opened. */
@@ -114,15 +123,19 @@ export class ProgramList extends Screen<ListParams> {
 
   private applyList([header, ...rows]: unknown[]): void {
     const { kind, units } = this;
-    if (!equalsCode(itemAt(header, 0), kind.type)) return;
-    const programs = rows
-      .flatMap(row => parseProgram(kind, row) ?? [])
-      .map(program => (program.id === this.unconfirmedProgram?.id ? this.unconfirmedProgram : program));
-    if (kind.list.requiresValidRows && programs.length < rows.length) return;
+    const isListOfThisKind = equalsCode(itemAt(header, 0), kind.type);
+    if (!isListOfThisKind) return;
+    const validPrograms = rows.map(row => parseProgram(kind, row)).filter(program => program !== undefined);
+    if (kind.list.requiresValidRows && validPrograms.length < rows.length) return;
+    const programs = validPrograms.map(program =>
+      program.id === this.unconfirmedProgram?.id ? this.unconfirmedProgram : program,
+    );
     if (kind.list.headerHasUnit) units.state.unit = parseShortText(itemAt(header, 2)) ?? units.state.unit;
-    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
+    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, rowPositions.id))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
-    applyReport(this.statuses, statuses, { replacesTap: !this.unansweredMethods.length });
+    // While a command has no reply, the list may be older than the user's tap.
+    const isNewerThanTap = !this.unansweredMethods.length;
+    applyReport(this.statuses, statuses, { replacesTap: isNewerThanTap });
     this.state.originList = programs;
     this.state.isOutdated = false;
     this.listRequest.stopWaiting();
@@ -208,13 +221,14 @@ export class ProgramList extends Screen<ListParams> {
     const queryStatus = () => {
       if (queriesStatus) this.link.query(['AiStatus']);
     };
-    if (!closesList) {
-      const answerMethod = queriesStatus ? 'AiStatus' : undefined;
-      return this.sendCommand(createStartMessage(id), answerMethod, queryStatus);
+    if (closesList) {
+      this.link.commonArrayMessage(createStartMessage(id));
+      this.navigation.close();
+      queryStatus();
+      return;
     }
-    this.link.commonArrayMessage(createStartMessage(id));
-    this.navigation.close();
-    queryStatus();
+    const answerMethod = queriesStatus ? 'AiStatus' : undefined;
+    this.sendCommand(createStartMessage(id), answerMethod, queryStatus);
   }
 
   /**

@@ -2,13 +2,13 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
-import { explainRefusal, type NumberRule } from './rules';
+import { getNumberErrorText, type NumberRule } from './rules';
 
 export class NumberDraft {
   /** The typed text. `undefined` while the field shows the stored number. */
   readonly state = observableState<{ typed: string | undefined }>({ typed: undefined });
   /** Why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown the reason. */
-  refusalReason?: string;
+  errorText?: string;
 
   constructor(
     private readonly stored: number,
@@ -36,7 +36,7 @@ export class NumberDraft {
   /** Replaces repeated decimal points by one: "1..5" becomes "1.5". */
   typeText(text: string): void {
     const typed = text.replace(/\.+/g, '.');
-    this.refusalReason = undefined;
+    this.errorText = undefined;
     if (this.rule) this.state.typed = this.rule.filterTyped?.(typed) ?? typed;
   }
 
@@ -46,7 +46,7 @@ export class NumberDraft {
     if (!rule || state.typed === undefined) return;
     const normalized = rule.normalize(state.typed);
     const hasLostMinus = state.typed.includes('-') && !normalized?.includes('-');
-    if (normalized === undefined || hasLostMinus) this.refusalReason = explainRefusal(state.typed, rule);
+    if (normalized === undefined || hasLostMinus) this.errorText = getNumberErrorText(state.typed, rule);
     state.typed = normalized;
   }
 }
@@ -72,7 +72,7 @@ export class NumberFieldEditing {
     if (this.focusedDraft !== draft) return;
     this.focusedDraft = undefined;
     draft.finishTyping();
-    if (draft.refusalReason) this.screen.toast(draft.refusalReason);
+    if (draft.errorText) this.screen.toast(draft.errorText);
   }
 
   /** Call this when the user taps a button, because on phones the field keeps the focus. */
@@ -86,10 +86,10 @@ export class NumberFieldEditing {
    * the first attempt, so that the user sees what has replaced the number before it is saved.
    */
   checkBeforeSaving(drafts: readonly NumberDraft[]): boolean {
-    const refusalReason = drafts.find(draft => draft.refusalReason)?.refusalReason;
-    if (refusalReason) {
-      for (const draft of drafts) draft.refusalReason = undefined;
-      this.screen.toast(refusalReason);
+    const errorText = drafts.find(draft => draft.errorText)?.errorText;
+    if (errorText) {
+      for (const draft of drafts) draft.errorText = undefined;
+      this.screen.toast(errorText);
       return false;
     }
     const incomplete = drafts.filter(draft => draft.value === undefined);

@@ -50,8 +50,8 @@ const formatDecimalUnlessEmpty = (text: string, decimals: number) =>
  * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only
  * removed together with such decimals.
  */
-function limitDecimalPlaces(text: string, decimals: number, negative = false): string {
-  const kept = negative ? text.replace(/[^\d.-]/g, '') : keepDigitsAndPoints(text);
+function limitDecimalPlaces(text: string, decimals: number, { allowsMinus = false } = {}): string {
+  const kept = allowsMinus ? text.replace(/[^\d.-]/g, '') : keepDigitsAndPoints(text);
   const [whole, fraction = ''] = kept.split('.');
   return fraction.length > decimals ? `${whole}.${fraction.slice(0, decimals)}` : kept;
 }
@@ -66,7 +66,7 @@ export function parseMinutesAsSeconds(minutes: string): number | undefined {
 }
 
 /** Returns the text for a toast that explains why the rule has refused this text. */
-export function explainRefusal(text: string, { min = 0, maxError, decimals }: NumberRule): string {
+export function getNumberErrorText(text: string, { min = 0, maxError, decimals }: NumberRule): string {
   if (isEmpty(text)) return t('INDEXWENDU01不能为空');
   if (!isNumber(text)) return t('SC1000311');
   if (decimals === 0 && !isWhole(text)) return t('必须为整数');
@@ -159,7 +159,7 @@ export const regulatorPresetRule: NumberRule = { ...regulatorValueRule, normaliz
 export const regulatorActionRule: NumberRule = {
   ...regulatorValueRule,
   format: stored => truncateDecimal(stored, 1),
-  filterTyped: text => limitDecimalPlaces(text, 1, true),
+  filterTyped: text => limitDecimalPlaces(text, 1, { allowsMinus: true }),
   parse: text => toOptionalNumber(truncateDecimal(text, 1)),
 };
 
