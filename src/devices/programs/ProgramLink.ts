@@ -7,7 +7,7 @@ import { alertIfLost } from '../kit/link/alertIfLost';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
 import type { ProgramParams, DeviceFamily } from './deviceFamily';
 
-/** The method of a message, and its parameters if it has any. */
+/** The method of a command or query, and its parameters if it has any. */
 export type Message = readonly [method: string, param?: readonly unknown[]];
 
 /**
@@ -115,7 +115,7 @@ export class ProgramLink {
   }
 
   /**
-   * Sends a query. The screens below receive the reply too. While the broker is disconnected, queries are lost, so
+   * Sends a query. The previous screens receive the reply too. While the broker is disconnected, queries are lost, so
    * repeat them if the reply is needed.
    */
   query(message: Message, qos: 0 | 1 = 0): void {
@@ -132,7 +132,7 @@ export class ProgramLink {
     alertIfLost(() => this.link.sendWhenConnected(() => this.query(message, 1)));
   }
 
-  /** Queries the status of a regulator, which the screen below shows. */
+  /** Queries the status of a regulator, which the previous screen shows. */
   queryDeviceStatus(): void {
     this.link.send(formatCommand('find', '""'));
   }

@@ -109,7 +109,7 @@ export class ActionTable extends Screen<ProgramParams> {
   /** The unit when the table opened, or at the last attempt to save a row. */
   private shownUnit = this.units.unitSymbol;
   private lastKey = 0;
-  /** Sent one after the other, because each can change the positions of the other rows. */
+  /** These commands are sent one after the other, because each can change the positions of the other rows. */
   private pendingCommands: readonly PendingCommand[] = [];
 
   constructor(
@@ -140,7 +140,10 @@ export class ActionTable extends Screen<ProgramParams> {
   get showsAddButton(): boolean {
     return !this.tableKind.hidesAddWhenFull || this.actions.length < maxRows;
   }
-  /** False until the device has sent its list, because a new row would otherwise overwrite the first one. */
+  /**
+   * Whether the user can add a row. False until the device has sent its list, because a new row would otherwise overwrite
+   * the first one.
+   */
   get canAdd(): boolean {
     const { actions } = this.state;
     return actions !== undefined && actions.length < maxRows && actions.every(({ reported }) => reported);
@@ -190,7 +193,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.state.actions = [...storedRows, ...newRows];
     if (sentCommand && this.hasTakenEffect(sentCommand)) {
       this.pendingCommands = laterCommands;
-      // The reply was lost, so the counts on the screens below are outdated too.
+      // The reply was lost, so the counts on the previous screens are outdated too.
       this.link.query(['rAiTotal']);
     }
     this.sendNextCommand();

@@ -23,7 +23,7 @@ export interface EditorParams extends ProgramParams {
   /** For a new program: the ids that were in use when the editor opened. */
   usedIds: readonly number[];
   /**
-   * Passes the written row to the list below, which shows it immediately. `isConfirmed` is false if the device hasn't
+   * Passes the written row to the program list, which shows it immediately. `isConfirmed` is false if the device hasn't
    * replied yet.
    */
   onSaved: (row: readonly unknown[], isConfirmed: boolean) => void;
@@ -48,7 +48,8 @@ export class ProgramSaver {
   private isNew: boolean;
   /**
    * "querying": waiting for the list before the program is written. "writing": waiting for the reply to the write.
-   * "stored": waiting for the list that shows whether another phone has used the same id.
+   * "stored": waiting for the list that shows whether another phone has used the same id. `undefined` unless a save is in
+   * progress.
    */
   private step: 'querying' | 'writing' | 'stored' | undefined;
   /** The program in the editor at the last tap on "Save" or, before the first, when the editor opened. */
@@ -90,7 +91,7 @@ export class ProgramSaver {
     });
   }
 
-  /** Does nothing while the overlay is visible, because a second tap would add a new program twice. */
+  /** Saves the program. Does nothing while the overlay is visible: a second tap would add a new program twice. */
   save(): void {
     if (this.busy.state.kaiGuanZheZhao) return;
     this.savedProgram = this.getEditedProgram();
@@ -124,8 +125,8 @@ export class ProgramSaver {
   }
 
   /**
-   * Accepts a late reply too. A reply that arrives before the write belongs to a different command, such as the switch
-   * in the list, which uses the same method.
+   * Handles the reply to a write, even if it is late. A reply that arrives before the write belongs to a different
+   * command: the switches in the program list use the same method.
    */
   private handleWriteReply([, id, code]: unknown[]): void {
     const isSuccessful = equalsCode(code, 0);
@@ -216,7 +217,7 @@ export class ProgramSaver {
     this.updatePreviousScreens();
   }
 
-  /** Shows the saved program in the list below. The replies to these queries update the screens below too. */
+  /** Shows the saved program in the program list. The replies to the queries update all previous screens. */
   private updatePreviousScreens(): void {
     const { methods, type, family } = this.kind;
     const { onSaved, onClosedAfterTimeout } = this.screen.params;

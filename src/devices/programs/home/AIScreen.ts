@@ -53,7 +53,7 @@ function parseRunningProgram([status, name, , loopsLeft, paused]: unknown[]): Ru
 }
 
 export class AIScreen extends Screen<ProgramParams> {
-  /** Also updated by replies to the queries of screens above this one. */
+  /** Replies to the queries of subpages update this state too. */
   readonly state = observableState<{
     /** By list type. `undefined` until the first reply. */
     counts?: Partial<Record<AiListType, EntryCount>>;

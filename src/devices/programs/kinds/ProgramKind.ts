@@ -17,7 +17,7 @@ export interface ProgramKind extends RowFormat {
     executeOptions?: ExecuteOptions;
     /** Changing the sort order shows a toast. */
     showsSortToast?: true;
-    /** Sent when the list closes, after a query of the device's status. The screen below shows both replies. */
+    /** Sent when the list closes, after a query of the device's status. The previous screen shows both replies. */
     queryOnClose?: Message;
     /**
      * The list has a button that opens the action table and shows the number of actions. So the list also queries the

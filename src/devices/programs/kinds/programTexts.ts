@@ -57,7 +57,7 @@ export const loopIntervalText = (interval: number | string | undefined, unit: st
   `${textOrDashes(interval)} ${unit}`,
 ];
 
-/** The card of a scan or a curve. `lines` are added after the lines that both have. */
+/** The card of a scan or a curve. `lines` follow the lines about the start and the loops, which both kinds have. */
 export const createLoopedCard = (
   program: Program,
   interval: number | string | undefined,

@@ -150,7 +150,7 @@ export class ProgramList extends Screen<ListParams> {
     return true;
   }
 
-  /** Reloads the list after the reply to a command of this screen, because the device may have refused the command. */
+  /** Reloads the list after the reply to a command of this screen, because the device may not have accepted the command. */
   private handleWriteReply(id: number, code: unknown): void {
     const isSuccessful = equalsCode(code, 0);
     if (id === this.unconfirmedProgram?.id) this.unconfirmedProgram = undefined;
@@ -232,8 +232,8 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   /**
-   * False until the device has sent its list. Otherwise, a new program could overwrite one with the same id, or the user
-   * could add a program again that the device has already stored.
+   * Whether the user can add a program. False until the device has sent its list: a new program could overwrite another
+   * one with the same id, or the user could add a program again that the device has already stored.
    */
   get canAdd(): boolean {
     return this.state.originList !== undefined && !this.state.isOutdated;

@@ -7,7 +7,7 @@ import { getNumberErrorText, type NumberRule } from './rules';
 export class NumberDraft {
   /** The typed text. `undefined` while the field shows the stored number. */
   readonly state = observableState<{ typed: string | undefined }>({ typed: undefined });
-  /** Why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown the reason. */
+  /** Says why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown this text. */
   errorText?: string;
 
   constructor(
@@ -40,7 +40,7 @@ export class NumberDraft {
     if (this.rule) this.state.typed = this.rule.filterTyped?.(typed) ?? typed;
   }
 
-  /** Corrects the text after the user has left the field. The stored number replaces one that is refused. */
+  /** Corrects the text after the user has left the field. The stored number replaces an invalid one. */
   finishTyping(): void {
     const { rule, state } = this;
     if (!rule || state.typed === undefined) return;
@@ -57,7 +57,7 @@ export class NumberFieldEditing {
 
   constructor(private readonly screen: Screen) {}
 
-  /** Also handles the blur of the previous field, because a phone may report that later. */
+  /** Runs when a field gets the focus. Also handles the blur of the previous field, which a phone may report later. */
   focus(draft: NumberDraft): void {
     if (this.focusedDraft && this.focusedDraft !== draft) this.blur(this.focusedDraft);
     this.focusedDraft = draft;
@@ -82,7 +82,7 @@ export class NumberFieldEditing {
   }
 
   /**
-   * Returns whether the numbers can be saved. If not, a toast shows the reason. After a refused number, this prevents only
+   * Returns whether the numbers can be saved. If not, a toast shows the reason. After an invalid number, this prevents only
    * the first attempt, so that the user sees what has replaced the number before it is saved.
    */
   checkBeforeSaving(drafts: readonly NumberDraft[]): boolean {

@@ -15,7 +15,7 @@ export interface NumberRule {
   format(stored: number): string | undefined;
   /** Filters the text after each key. Without it, the user can type any text. */
   filterTyped?(text: string): string;
-  /** Corrects the text when the user leaves the field. `undefined` refuses it, so the stored number returns. */
+  /** Corrects the text when the user leaves the field. Returns `undefined` if it is invalid. The stored number then returns. */
   normalize(text: string): string | undefined;
   /** Converts the text into the number for the device. Returns `undefined` if it contains no number. */
   parse(text: string): number | undefined;
@@ -24,9 +24,9 @@ export interface NumberRule {
   decimals?: number;
   /** Opens the phone's numeric keyboard, which may have no minus key. */
   usesNumericKeyboard?: boolean;
-  /** The smallest number that is accepted. 0 by default, if the rule refuses any numbers. */
+  /** The smallest valid number, for the error text. 0 by default. */
   min?: number;
-  /** Explains why a number that is too high is refused. */
+  /** The error text for a number that is too high. */
   maxError?: TextKey;
 }
 
@@ -65,7 +65,7 @@ export function parseMinutesAsSeconds(minutes: string): number | undefined {
   return millionths === undefined ? undefined : (millionths * 60) / 1e6;
 }
 
-/** Returns the text for a toast that explains why the rule has refused this text. */
+/** Returns the text for a toast that explains why a typed text is invalid. */
 export function getNumberErrorText(text: string, { min = 0, maxError, decimals }: NumberRule): string {
   if (isEmpty(text)) return t('INDEXWENDU01不能为空');
   if (!isNumber(text)) return t('SC1000311');
@@ -133,9 +133,11 @@ export function createSupplyValueRule(
   };
 }
 
+/** For the preset values of a supply's interval. The field can't be left empty. */
 export const createSupplyPresetRule = (decimals: number | undefined) =>
   createSupplyValueRule(decimals, places => ({ normalize: text => roundDecimal(findNumberPrefix(text), places) }));
 
+/** For the values in a supply's action table. A text that only starts with a number, such as "1.2.3", is invalid. */
 export const createSupplyActionRule = (decimals: number | undefined) =>
   createSupplyValueRule(decimals, places => ({ parse: text => toRawNumber(text, places) }));
 
@@ -147,15 +149,19 @@ export const regulatorValueRule: NumberRule = {
   decimals: 1,
 };
 
+/** For the hysteresis of a curve. Removes a minus sign. */
 export const hysteresisRule: NumberRule = {
   ...regulatorValueRule,
   normalize: text => formatDecimalUnlessEmpty(text, 1)?.replace('-', ''),
 };
 
+/** For the warning value of a curve. Shows 1 if the device hasn't stored a number. */
 export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
 
+/** For the limits of a regulator's interval. The field can't be left empty. */
 export const regulatorPresetRule: NumberRule = { ...regulatorValueRule, normalize: text => formatDecimal(text, 1) };
 
+/** For the values in a regulator's action table. Drops further decimals instead of rounding them. */
 export const regulatorActionRule: NumberRule = {
   ...regulatorValueRule,
   format: stored => truncateDecimal(stored, 1),
