@@ -53,7 +53,8 @@ export class ChartWindow {
 
   private get selectedSeries(): Series {
     const [left, right] = this.state.logMultiSliderValue;
-    return sliceSeries(this.state.riZhiData, [left, this.options.excludesRightEnd ? right - 1 : right]);
+    const lastIndex = this.options.excludesRightEnd ? right - 1 : right;
+    return sliceSeries(this.state.riZhiData, [left, lastIndex]);
   }
 
   /** Replaces the full series. The selected period stays selected. The chart changes only with `redraw`. */
@@ -77,9 +78,12 @@ export class ChartWindow {
     const { riZhiData } = this.state;
     const { times = [] } = riZhiData;
     const [left, right] = range;
+    // A handle at the end of the slider stands for the end of the cropped period, also when more samples arrive.
+    const firstSelectedTime = left > 0 ? times[left] : undefined;
+    const lastSelectedTime = right < maxSliderValue(riZhiData) ? times[right] : undefined;
     this.selectedPeriod = {
-      from: (left > 0 ? times[left] : undefined) ?? this.croppedPeriod.from,
-      to: (right < maxSliderValue(riZhiData) ? times[right] : undefined) ?? this.croppedPeriod.to,
+      from: firstSelectedTime ?? this.croppedPeriod.from,
+      to: lastSelectedTime ?? this.croppedPeriod.to,
     };
     this.shownPeriod = this.selectedPeriod;
     this.state.logMultiSliderValue = range;

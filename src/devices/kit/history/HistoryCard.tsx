@@ -36,6 +36,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
   let loadingText: string | undefined;
   if (loadLocalData) loadingText = t('WENDU拉取本地数据');
   else if (loadCloudData) loadingText = t('WENDU拉取云端数据');
+  const isSliderShown = !loadingText && !withoutSlider;
   return (
     <Card style={styles.card}>
       {title ? (
@@ -52,7 +53,8 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
           <ActivityIndicator color={colors.accent} />
           <Text style={styles.loadingText}>{loadingText}</Text>
         </View>
-      ) : withoutSlider ? null : (
+      ) : null}
+      {isSliderShown ? (
         <View style={styles.sliderRow}>
           <IconButton
             icon="cut"
@@ -76,7 +78,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
             style={styles.button}
           />
         </View>
-      )}
+      ) : null}
       {children}
     </Card>
   );

@@ -70,8 +70,9 @@ export class SqliteChartHistory {
     const runNumber = this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     this.loadAgain = () => void this.chaXunShuJu(topic, options);
-    if (runNumber === 1) {
-      screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
+    const isFirstRun = runNumber === 1;
+    if (isFirstRun) {
+      screen.addCleanup(reaction(this.usesFahrenheit, () => this.setAndDrawRows(this.thinnedRows)));
       // Later, the slider stays while the samples are being read.
       window.state.loadLocalData = true;
     }
@@ -84,22 +85,26 @@ export class SqliteChartHistory {
     const storedRows = rowsFromDatabase.map(row => ({ ...row, time: formatLogTime(row.time_stemp) }));
     if (!isCurrent()) return;
     runInAction(() => {
-      this.setRows(storedRows, 'draw');
+      this.setAndDrawRows(storedRows);
       window.state.loadLocalData = false;
     });
 
-    const unsavedRows: SampleRow[] = [];
+    let unsavedRows: SampleRow[] = [];
     let canStore = true;
     const storeAndDraw = async () => {
-      const rows = unsavedRows
-        .splice(0)
-        .map(row => ({ time: row.time, dataValue: row.data_value, timeStemp: row.time_stemp }));
+      const entries = unsavedRows.map(row => ({
+        time: row.time,
+        dataValue: row.data_value,
+        timeStemp: row.time_stemp,
+      }));
+      unsavedRows = [];
       // Store nothing more after a failed write: later pages would leave a gap in the stored samples.
       if (canStore)
-        canStore = await dependencies.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
+        canStore = await dependencies.store.batchInsertTemperature(businessId, topic, entries).catch(() => false);
       if (isCurrent()) window.redraw();
     };
-    const from = storedRows.at(-1)?.time_stemp ?? windowStart;
+    const newestStoredTime = storedRows.at(-1)?.time_stemp;
+    const from = newestStoredTime ?? windowStart;
     let pageCount = 0;
     // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
     const logEnd = await dependencies.readLogPages(
@@ -123,12 +128,16 @@ export class SqliteChartHistory {
     if (isCurrent()) onLoaded?.();
   }
 
-  private setRows(rows: readonly SampleRow[], draw?: 'draw') {
+  /** Replaces the samples of the chart. The chart shows them after `window.redraw()`. */
+  private setRows(rows: readonly SampleRow[]): void {
     this.thinnedRows = doSample(rows);
-    const series = toChartSeries(this.thinnedRows, this.usesFahrenheit());
+    this.window.setFullSeries(toChartSeries(this.thinnedRows, this.usesFahrenheit()));
+  }
+
+  private setAndDrawRows(rows: readonly SampleRow[]): void {
     runInAction(() => {
-      this.window.setFullSeries(series);
-      if (draw) this.window.redraw();
+      this.setRows(rows);
+      this.window.redraw();
     });
   }
 }

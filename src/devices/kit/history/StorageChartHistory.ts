@@ -83,7 +83,8 @@ export class StorageChartHistory {
     }
     if (!screen.isOpen) return;
 
-    if (!this.entries && options.usesFahrenheit)
+    const isFirstLoad = !this.entries;
+    if (isFirstLoad && options.usesFahrenheit)
       screen.addCleanup(reaction(options.usesFahrenheit, () => this.drawChart()));
     this.entries = entries;
     runInAction(() => {

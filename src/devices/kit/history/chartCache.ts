@@ -36,15 +36,17 @@ function parseLogTime(time: string): number {
 export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
   records.flatMap(({ __time__: timestamp, wd: temperature, wk: workState }): ChartCacheEntry | [] => {
     const seconds = parseNumber(timestamp);
-    const hasNumbers = Number.isFinite(seconds + parseNumber(temperature));
-    if (!hasNumbers) return [];
+    const isValid = Number.isFinite(seconds) && Number.isFinite(parseNumber(temperature));
+    if (!isValid) return [];
     const entry = { time: formatLogTime(seconds), timeStemp: seconds, dataValue: temperature };
     return withStatus ? { ...entry, status: equalsCode(workState, 0) ? 1 : 0 } : entry;
   });
 
 /** Removes entries from before `startTime`, but never the newest one, because the next query continues from it. */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
-  return entries.slice(entries.findIndex(({ timeStemp }) => timeStemp >= startTime));
+  const firstKeptIndex = entries.findIndex(({ timeStemp }) => timeStemp >= startTime);
+  // If all entries are old, the index is -1, and `slice` returns the last one.
+  return entries.slice(firstKeptIndex);
 }
 
 /**

@@ -18,8 +18,8 @@ export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
   records.flatMap(record => {
     const data_value = parseNumber(record.wd);
     const time_stemp = parseNumber(record['__time__']);
-    const hasNumbers = Number.isFinite(data_value + time_stemp);
-    return hasNumbers ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
+    const isValid = Number.isFinite(data_value) && Number.isFinite(time_stemp);
+    return isValid ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
   });
 
 const bucketSeconds = 20;
