@@ -4,17 +4,17 @@ import { action } from 'mobx';
 import { observableState } from '../../../navigation/Screen';
 import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../../widgets/charts/series';
 
-/** The highest position of the range slider. It is 1 for an empty series, because a slider needs a range. */
+/** The highest position of the range slider, which is the index of the last sample. 1 without samples: a slider needs a range. */
 export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
-/** A period in Unix seconds. An infinite end means the first or the last sample, also when more samples arrive. */
+/** A period in Unix seconds. Infinite values stand for the first and the last sample, also when more samples arrive. */
 export interface Period {
   readonly from: number;
   readonly to: number;
 }
 const wholePeriod: Period = { from: -Infinity, to: Infinity };
 
-/** Returns the positions of the first and the last sample in a period. If there is none, returns the whole range. */
+/** Returns the indexes of the first and the last sample in a period. If the period has no samples, returns the whole range. */
 function findPeriod(series: Series, { from, to }: Period): IndexRange {
   const { times = [] } = series;
   const left = times.findIndex(time => time >= from);
@@ -23,13 +23,13 @@ function findPeriod(series: Series, { from, to }: Period): IndexRange {
 }
 
 export interface ChartWindowOptions {
-  /** Set if the sample under the slider's right handle isn't part of the selection. */
+  /** Leaves out the sample at the slider's right handle when the chart shows the selection. */
   excludesRightEnd?: true;
 }
 
 export class ChartWindow {
   readonly state = observableState({
-    /** Whether samples are being read from the phone's storage for the first time. */
+    /** Whether samples are being read from the phone's storage, and there is no chart yet. */
     loadLocalData: false,
     /** Whether samples are being loaded from the cloud, and there is no chart yet. */
     loadCloudData: false,
@@ -37,10 +37,10 @@ export class ChartWindow {
     chart: emptySeries,
     /** The log data that the range slider covers: all samples, or those that remain after cropping. */
     riZhiData: emptySeries,
-    /** The positions of the slider's two handles in `riZhiData`. */
+    /** The positions of the slider's two handles, which are indexes in `riZhiData`. */
     logMultiSliderValue: [0, 1] as IndexRange,
   });
-  /** The full series, which `restoreFullSeries` brings back. */
+  /** The full series, to restore it after the user has cropped the chart. */
   riZhiDataInit = emptySeries;
   /** The period of `riZhiData`. */
   private croppedPeriod = wholePeriod;
@@ -57,13 +57,13 @@ export class ChartWindow {
     return sliceSeries(this.state.riZhiData, [left, lastIndex]);
   }
 
-  /** Replaces the full series. The selected period stays selected. The chart changes only with `redraw`. */
+  /** Replaces the full series. The selected period stays selected. Call `redraw` to show the new samples in the chart. */
   setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
     this.setSliderSeries(sliceSeries(series, findPeriod(series, this.croppedPeriod)));
   }
 
-  /** Draws the samples of the shown period, after the full series has changed. */
+  /** Updates the chart after the full series has changed. The chart still shows the same period. */
   redraw(): void {
     this.state.chart = sliceSeries(this.riZhiDataInit, findPeriod(this.riZhiDataInit, this.shownPeriod));
   }
@@ -74,6 +74,7 @@ export class ChartWindow {
     this.redraw();
   }
 
+  /** Selects the samples between the slider's handles, and shows them in the chart. */
   readonly selectRange = action((range: IndexRange) => {
     const { riZhiData } = this.state;
     const { times = [] } = riZhiData;
@@ -96,6 +97,7 @@ export class ChartWindow {
     this.setSliderSeries(this.selectedSeries);
   });
 
+  /** Undoes all cropping, and selects all samples. */
   readonly restoreFullSeries = action(() => {
     this.croppedPeriod = wholePeriod;
     this.selectedPeriod = wholePeriod;

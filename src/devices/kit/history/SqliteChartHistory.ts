@@ -25,7 +25,7 @@ export interface HistoryDependencies {
 type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & ReturnWatcher & { navigation: { isFocused(): boolean } };
 
 interface LoadingOptions {
-  /** Whether to store and draw the samples that have already arrived when the user opens another screen. */
+  /** Set to store and draw the last samples too if the user opens another screen while samples are being loaded. */
   keepsLastPage?: boolean;
   /** Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one. */
   onLoaded?: () => void;
@@ -36,7 +36,7 @@ export class SqliteChartHistory {
   /** All samples of the chart, thinned by `doSample`. */
   thinnedRows: readonly SampleRow[] = [];
   private runCount = 0;
-  /** The end of the time range of which all samples are loaded, in ms. */
+  /** All samples up to this time are loaded. In Unix milliseconds, 0 until loading has succeeded. */
   private loadedUntil = 0;
   /** Calls `chaXunShuJu` like the last time. `undefined` until the first call. */
   private loadAgain?: () => void;
@@ -57,10 +57,10 @@ export class SqliteChartHistory {
   }
 
   /**
-   * Loads and draws the samples, first from the phone, then page by page from the cloud. If the phone's database fails, the
-   * chart shows the samples from the cloud alone.
+   * Loads and draws the samples ("query data"), first from the phone, then page by page from the cloud. If the phone's database
+   * fails, the chart only shows the samples from the cloud.
    *
-   * Loading stops when the user opens another screen, and continues after the return.
+   * Loading stops when the user opens another screen, and starts again when the user returns.
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', options: LoadingOptions = {}): Promise<void> {
     const { screen, window, dependencies } = this;
@@ -73,7 +73,7 @@ export class SqliteChartHistory {
     const isFirstRun = runNumber === 1;
     if (isFirstRun) {
       screen.addCleanup(reaction(this.usesFahrenheit, () => this.setAndDrawRows(this.thinnedRows)));
-      // Later, the slider stays while the samples are being read.
+      // A loading text replaces the slider, so show this text only the first time.
       window.state.loadLocalData = true;
     }
 
@@ -81,7 +81,7 @@ export class SqliteChartHistory {
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
     const rowsFromDatabase = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
-    // The phone may have been in another time zone when it stored the texts.
+    // Format the times again, because the phone may have been in another time zone when it stored them.
     const storedRows = rowsFromDatabase.map(row => ({ ...row, time: formatLogTime(row.time_stemp) }));
     if (!isCurrent()) return;
     runInAction(() => {
@@ -123,6 +123,7 @@ export class SqliteChartHistory {
     if (logEnd.kind === 'end') this.loadedUntil = now * 1000;
     if (logEnd.kind === 'stopped' && !keepsLastPage) return;
     if (logEnd.kind === 'refused' || logEnd.kind === 'failed') console.log('no page of the log', logEnd);
+    // Each call thins the samples a little more.
     this.setRows(this.thinnedRows);
     await storeAndDraw();
     if (isCurrent()) onLoaded?.();

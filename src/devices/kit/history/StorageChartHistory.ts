@@ -23,13 +23,13 @@ import { toChartSeries } from './samples';
 export interface StorageChartHistoryOptions extends ChartWindowOptions {
   /** The chart starts at midnight, this many days before the screen was opened. */
   days: number;
-  /** Must read MobX state, so that the chart is converted when the unit changes. Without it the chart is in °C. */
+  /** Must read MobX state, so that the chart is converted when the unit changes. Without this function, the chart is in °C. */
   usesFahrenheit?: () => boolean;
   /** Colors the line by the device's work state, and shows the year in the labels. */
   colouredByState?: true;
   /** Runs when a page of the log can't be loaded, unless the screen has closed. */
   onError?: (error: string) => void;
-  /** Runs when the chart has been loaded and drawn, also if samples are missing. */
+  /** Runs when the chart has been loaded and drawn, also if some samples couldn't be loaded. */
   onLoaded?: () => void;
 }
 
@@ -38,7 +38,7 @@ export class StorageChartHistory {
   /** Where the chart starts, in Unix seconds. */
   readonly startTime: number;
   private entries?: readonly ChartCacheEntry[];
-  /** The end of the time range of which all samples are loaded, in ms. */
+  /** All samples up to this time are loaded. In Unix milliseconds, 0 until loading has succeeded. */
   private loadedUntil = 0;
 
   constructor(
@@ -53,8 +53,8 @@ export class StorageChartHistory {
   }
 
   /**
-   * Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated. A call while
-   * samples are loading makes them load once more afterwards.
+   * Loads the samples ("query data"), draws them and updates the cache. If the screen closes meanwhile, the cache is still
+   * updated. If you call this while samples are being loaded, they are loaded once more afterwards.
    */
   readonly chaXunShuJu = coalesceCalls(() => this.loadSamples());
 
@@ -63,7 +63,7 @@ export class StorageChartHistory {
     const { state } = this.window;
     const { businessId } = this.device;
     const now = Date.now();
-    // Once there are samples, the slider stays while more are being loaded.
+    // A loading text replaces the slider. Don't show this text if the chart already has samples.
     const isEmpty = !this.entries?.length;
     state.loadLocalData = isEmpty;
     const cache = await getLocalData(businessId);
@@ -75,8 +75,8 @@ export class StorageChartHistory {
       newEntries.push(...parseCacheEntries(records, options.colouredByState === true)),
     );
     const entries = mergeEntries(cache.entries, newEntries.reverse());
-    // The newest page comes first. Caching an incomplete result would leave a gap, because the next call only loads samples
-    // that are newer than the cache.
+    // Don't cache an incomplete result. The newest samples are loaded first, and the next call only loads samples that are newer
+    // than those in the cache, so the missing ones would never be loaded.
     if (isComplete) {
       saveLocalData(businessId, dropOldEntries(entries, startTime));
       this.loadedUntil = now;

@@ -32,7 +32,7 @@ function parseLogTime(time: string): number {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime() / 1000;
 }
 
-/** Skips records without a time or a temperature. */
+/** Parses the records of the cloud's log. Skips records without a time or a temperature. */
 export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
   records.flatMap(({ __time__: timestamp, wd: temperature, wk: workState }): ChartCacheEntry | [] => {
     const seconds = parseNumber(timestamp);
@@ -42,7 +42,10 @@ export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boo
     return withStatus ? { ...entry, status: equalsCode(workState, 0) ? 1 : 0 } : entry;
   });
 
-/** Removes entries from before `startTime`, but never the newest one, because the next query continues from it. */
+/**
+ * Removes the entries from before `startTime`. Always keeps the newest entry, because the next query of the log starts at its
+ * time.
+ */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
   const firstKeptIndex = entries.findIndex(({ timeStemp }) => timeStemp >= startTime);
   // If all entries are old, the index is -1, and `slice` returns the last one.
@@ -50,8 +53,8 @@ export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: n
 }
 
 /**
- * Splits the samples into ranges of one color: red while the device heats or cools, green while it is idle. A range also
- * includes the first two samples after the change. The last range always has the opposite color of the one before it.
+ * Splits the samples into ranges of one color: red while the device heats or cools, green while it is idle. A range also includes
+ * the first two samples after the change. The last range always has the other color than the range before it.
  */
 export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'status'>[]): ChartColourPiece[] {
   const pieces: ChartColourPiece[] = [];
@@ -97,7 +100,7 @@ export async function getLocalData(businessId: string): Promise<ChartCache> {
   return { entries, loadedUntil: hasExactTimes ? entries.at(-1)?.timeStemp : undefined };
 }
 
-/** Adds new entries, and removes the cached ones that they replace. */
+/** Adds new entries to the cached ones. Drops cached entries from the period of the new ones, to avoid duplicates. */
 export function mergeEntries(
   cachedEntries: readonly ChartCacheEntry[],
   newEntries: readonly ChartCacheEntry[],

@@ -14,7 +14,7 @@ export interface LogQuery {
    */
   topic: 'WSD' | 'SD' | 'YLT' | 'JDQ' | 'dianyuan';
   mac: string;
-  /** Bus address of a slave, to load only its records. */
+  /** The bus address of a slave. Only the records of this slave are then loaded. */
   add?: string | number;
   /** The start of the time range, in Unix seconds. `to` is its end. */
   from: number;
@@ -27,12 +27,12 @@ export interface LogQuery {
   date?: string;
 }
 
-/** `__time__` is in Unix seconds. The other fields depend on the topic. The values are unchecked. */
+/** An entry of the log. `__time__` is in Unix seconds. The other fields depend on the topic, and their values aren't checked. */
 export type LogRecord = Record<string, unknown>;
 
 /**
- * Why a page has no records. "end": the time range has no more records. "refused": the log service refused the request.
- * "failed": there was no valid response. `error` is a message for the user.
+ * Why a page has no records. "end": the time range has no more records. "refused": the log service returned an error. "failed":
+ * there was no valid response. `error` is a message for the user.
  */
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
@@ -40,7 +40,7 @@ export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
 /** How long a page of the log may take to arrive, in ms. */
 const requestTimeout = 20_000;
 
-/** Loads a page, counted from 1. Only an empty page means the end of the range; a short page doesn't. */
+/** Loads a page. The first page has the number 1. Only an empty page means that there are no more records. */
 export async function getLogPage(query: LogQuery, page: number): Promise<LogPage> {
   const { address, headers } = createSignedRequest(query, page);
   const abort = new AbortController();
@@ -62,15 +62,15 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
 }
 
 /**
- * The highest possible number of pages. Devices log at most once per second, but a report that was delivered twice is also logged
- * twice.
+ * The highest possible number of pages. Devices log at most one record per second. Each record can be in the log twice, because
+ * reports are sometimes delivered twice.
  */
 const maxPageCount = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**
- * Loads the pages of a range one after another and passes each to `onPage`. `shouldContinue` is called before each page. Stops
- * when the user signs out, and fails if the service sends more pages than the range can have. Only the result "end" means that
- * all records were loaded.
+ * Loads all pages of a time range one after another, and passes each of them to `onPage`. Stops if `shouldContinue` returns
+ * `false` before a page, or if the user signs out. Fails if the service repeats a page, or sends more pages than the range can
+ * have. Only the result "end" means that all records were loaded.
  */
 export async function getAllLogPages(
   query: LogQuery,
@@ -93,7 +93,7 @@ export async function getAllLogPages(
   return { kind: 'stopped' };
 }
 
-/** The signature covers the query before it is percent-encoded. Browsers don't send "Date", so "x-log-date" repeats it. */
+/** Returns the URL and the headers of a request. Browsers don't send the header "Date", so "x-log-date" has the same value. */
 function createSignedRequest(
   { store, topic, mac, add, from, to, line, reverse, date = new Date().toUTCString() }: LogQuery,
   page: number,
@@ -115,6 +115,7 @@ function createSignedRequest(
     `/logstores/${store}?${queryParams.map(([key, value]) => `${key}=${encode(String(value))}`).join('&')}`;
   const logHeaders = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
   const contentType = 'application/x-protobuf';
+  // The service expects a signature of the path before percent-encoding.
   const signedText = [
     'GET',
     '',

@@ -6,14 +6,17 @@ const maxAge = 600_000;
 
 export type ReturnWatcher = Pick<Screen, 'onFirstShown' | 'onFocusAgain' | 'listen'>;
 
-/** `getLoadedUntil` returns the end of the time range of which all samples are loaded, in ms. 0 if there is none. */
+/**
+ * Calls `load` when the user returns, unless the chart is still up to date. `getLoadedUntil` returns the time up to which all
+ * samples are loaded, in Unix milliseconds, or 0 if loading hasn't succeeded yet.
+ */
 export function loadAgainOnReturn(screen: ReturnWatcher, getLoadedUntil: () => number, load: () => void): void {
   const loadIfOutdated = () => {
     if (Date.now() - getLoadedUntil() > maxAge) load();
   };
   screen.onFirstShown(() => {
     screen.onFocusAgain(loadIfOutdated);
-    // After a night in the background, the phone first has to connect to its network.
+    // When the app returns from the background, the phone may not be online yet. So load when the broker is connected again.
     screen.listen('mqttChongLian', loadIfOutdated);
   });
 }

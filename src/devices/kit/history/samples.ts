@@ -6,14 +6,17 @@ import { parseNumber } from '../readings/parseNumber';
 import { toFahrenheit } from '../readings/temperatureUnits';
 import type { LogRecord } from './cloudLog';
 
-/** Formats Unix seconds as local time. Without `DateUtils.formatDate`, which is too slow for thousands of samples. */
+/**
+ * Formats Unix seconds as local time: "2024/5/31 08:30:00". Doesn't use `DateUtils.formatDate`, which is too slow for thousands
+ * of samples.
+ */
 export function formatLogTime(seconds: number): string {
   const date = new Date(seconds * 1000);
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
   return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()} ${time}`;
 }
 
-/** Skips records without a time or a temperature. */
+/** Parses the records of the cloud's log. Skips records without a time or a temperature. */
 export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
   records.flatMap(record => {
     const data_value = parseNumber(record.wd);
@@ -22,11 +25,11 @@ export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
     return isValid ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
   });
 
+/** The length of the periods in which `doSample` thins the samples, in seconds. */
 const bucketSeconds = 20;
 
 /**
- * Thins the samples but keeps the shape of the curve: of all samples within `bucketSeconds`, only the lowest and the highest
- * remain.
+ * Thins the samples, but keeps the shape of the curve: of all samples within 20 seconds, only the lowest and the highest remain.
  */
 export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   const thinnedRows: SampleRow[] = [];
@@ -47,12 +50,13 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   return thinnedRows;
 }
 
-/** The shortest gap, in seconds. Thinned samples may be nearly this far apart. */
+/** Shorter intervals are never a gap, because samples can be this far apart after thinning. In seconds. */
 const minGapSeconds = 120;
 
 /**
- * Finds where samples are missing: the device has logged nothing for more than three times its usual interval. The user can
- * change this interval, so the usual one is that of the neighboring samples. `times` are in Unix seconds.
+ * Finds the gaps in a series: periods without samples that are longer than three times the device's usual interval. The user can
+ * change how often the device logs, so the usual interval is that of the samples before and after the gap. `times` are in Unix
+ * seconds.
  */
 export function findGaps(times: readonly number[]): Gap[] {
   const intervals = times.slice(1).map((time, index) => time - times[index]!);
@@ -67,14 +71,16 @@ export function findGaps(times: readonly number[]): Gap[] {
   });
 }
 
-/** Converts °C and rounds, halves away from zero. */
+/** Converts °C to °F, and rounds to an integer, halves away from zero. */
 export function toWholeFahrenheit(celsius: number): number {
   const fahrenheit = toFahrenheit(celsius);
   // `|| 0` turns -0 into 0.
   return Math.sign(fahrenheit) * Math.round(Math.abs(fahrenheit)) || 0;
 }
 
-/** Expects temperatures in °C, as they are in the log. The labels have no year. */
+/**
+ * Creates the series for a chart from temperatures in °C, which the log always contains. The labels are times without the year.
+ */
 export function toChartSeries(rows: readonly SampleRow[], usesFahrenheit: boolean): Series {
   const times = rows.map(({ time_stemp }) => time_stemp);
   return {

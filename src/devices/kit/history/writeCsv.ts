@@ -11,8 +11,8 @@ const mimeType = 'text/csv';
 const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
 /**
- * The name may come from another user who shares the device, so it must not contain a path, hide the file or be too long.
- * Android can't create a file with "[" or "]" in its name.
+ * Removes what isn't allowed in a file name. The device's name may come from another user who shares the device, so it must not
+ * contain a path, hide the file or be too long. Android can't create a file with "[" or "]" in its name.
  */
 const sanitizeFileName = (nickName: string): string =>
   // oxlint-disable-next-line no-control-regex
@@ -20,10 +20,13 @@ const sanitizeFileName = (nickName: string): string =>
     .slice(0, 58)
     .join('');
 
-/** Lines that are joined without a pause. The pauses keep the app responsive during a long export. */
+/** How many lines are joined before a pause. The pauses keep the app responsive during a long export. */
 const linesPerSlice = 1000;
 
-/** A constant, because phones would otherwise copy it for each cell, and its list of invisible characters is long. */
+/**
+ * Matches the parts of a cell that a spreadsheet would run as a formula. Keep this a constant: the engine on phones would create
+ * the pattern again for each cell, which is slow because of its long list of invisible characters.
+ */
 const formulaPattern = /(^|[;\t])([\s"\p{C}]*[=+@\-＝＋＠－][^;\t]*)/gu;
 
 /**
@@ -63,7 +66,10 @@ export async function writeCsv(nickName: string, lines: readonly (string | reado
 export const fenXiangWenJian = (address: string): void =>
   files.share(address, { title: t('SC1000335'), type: mimeType });
 
-/** Exports data: writes the rows to a file and opens the share sheet. If that fails, an alert starts with `errorCode`. */
+/**
+ * Exports data: writes the rows to a file, and opens the share sheet. If the file can't be written, an alert says so. Its text
+ * starts with `errorCode`.
+ */
 export async function daoChuShuJu(
   nickName: string,
   header: string,
