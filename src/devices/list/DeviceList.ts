@@ -91,7 +91,8 @@ export class DeviceList extends Screen implements TileActions {
     for (const stop of this.timerCleanups.splice(0)) stop();
     const stopScanTimer = this.runEvery(redrawInterval, () => {
       // The phone can only run one Bluetooth scan at a time, and a screen above this one may need it.
-      if (!this.devices.state.resultData.length || !this.navigation.isFocused()) return;
+      const canScan = this.devices.state.resultData.length > 0 && this.navigation.isFocused();
+      if (!canScan) return;
       stopScanTimer();
       void startBluetoothScan(this, this.phoneSettingsPrompt);
     });

@@ -59,6 +59,7 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   if (!showAll || showError) liveDevices.drawCount.get();
   const rows = layOutRows(resultData.filter(device => screen.menu.isDeviceShown(device)));
   const lastRow = rows.at(-1);
+  /** The lower edge of the last row, in points from the top of the list. */
   const contentEnd = lastRow ? lastRow.top + lastRow.height : 0;
   const contentHeight = lastRow ? contentEnd + bottomPadding : 0;
   const movedIds = useRecentlyMoved(

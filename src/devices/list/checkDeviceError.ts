@@ -12,21 +12,17 @@ const hasFaultAt = (status: unknown, position: number) => !equalsCode(itemAt(sta
 
 /** Whether the reading of a thermostat has reached the limit of its high alarm. */
 export function isHighAlarmReached(status: unknown): boolean {
-  const { reading, high, highAlarmOn } = statusPositions.thermostat;
-  return (
-    equalsCode(itemAt(status, highAlarmOn), 1) &&
-    parseNumber(itemAt(status, reading)) >= parseNumber(itemAt(status, high))
-  );
+  const positions = statusPositions.thermostat;
+  const isAlarmOn = equalsCode(itemAt(status, positions.highAlarmOn), 1);
+  return isAlarmOn && parseNumber(itemAt(status, positions.reading)) >= parseNumber(itemAt(status, positions.high));
 }
 
 function isThermostatAbnormal({ status }: DeviceState): boolean {
   const positions = statusPositions.thermostat;
-  const reading = parseNumber(itemAt(status, positions.reading));
-  return (
-    (reading <= parseNumber(itemAt(status, positions.low)) && equalsCode(itemAt(status, positions.lowAlarmOn), 1)) ||
-    isHighAlarmReached(status) ||
-    hasFaultAt(status, positions.fault)
-  );
+  const isLowAlarmOn = equalsCode(itemAt(status, positions.lowAlarmOn), 1);
+  const isLowAlarmReached =
+    isLowAlarmOn && parseNumber(itemAt(status, positions.reading)) <= parseNumber(itemAt(status, positions.low));
+  return isLowAlarmReached || isHighAlarmReached(status) || hasFaultAt(status, positions.fault);
 }
 
 /**
@@ -40,9 +36,10 @@ function isThermostatV2Abnormal(state: DeviceState, record: DeviceRecord): boole
 
 /** Some sensors report an array, others an object with an error code. */
 function isSensorAbnormal({ status }: DeviceState): boolean {
-  const { heater, dehumidifier, sensorMissing } = statusPositions.piano;
-  if (equalsCode(itemAt(status, heater.alarm), 1) || equalsCode(itemAt(status, dehumidifier.alarm), 1)) return true;
-  if (Array.isArray(status)) return hasFaultAt(status, sensorMissing);
+  const positions = statusPositions.piano;
+  const hasAlarm = [positions.heater, positions.dehumidifier].some(({ alarm }) => equalsCode(itemAt(status, alarm), 1));
+  if (hasAlarm) return true;
+  if (Array.isArray(status)) return hasFaultAt(status, positions.sensorMissing);
   return Boolean((status as { ERR?: unknown }).ERR);
 }
 

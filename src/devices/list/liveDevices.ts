@@ -241,32 +241,38 @@ class LiveDevices {
    */
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
-      if (topic.includes(statusTopic)) {
-        const { param, method } = JSON.parse(text) as Report;
-        const mac = topic.slice(topic.indexOf(statusTopic) + statusTopic.length);
-        // Other device classes only report settings and upgrades here. These reports have a method.
-        if (this.findClass(mac) === 'relaySwitchClassId' && method === undefined) this.setStatus(mac, param, retained);
-      }
+      if (topic.includes(statusTopic)) this.applyRelayReport(topic, JSON.parse(text) as Report, retained);
       if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report, retained);
       if (topic.includes('returnnowstatus')) this.handleStatusMessage(topic, text, retained);
-      if (topic.includes('PowerRead')) {
-        const { MAC, param, ERR } = JSON.parse(text) as Report;
-        this.setStatus(MAC, param, retained);
-        this.setComError(MAC, ERR);
-      }
-      if (topic.includes('PROWT')) {
-        const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = JSON.parse(text) as Report;
-        if (method === 'devlist') this.applySupplyList(topic.replace('PROWT', ''), homeAddress, param);
-        if (!this.isStatusMethod(MAC, method) || this.homeSupplies.get(MAC)?.acceptStatus(param) === false) return;
-        this.setStatus(MAC, param, retained);
-        if (this.findClass(MAC) === 'powerSupplyClassId') this.setComError(MAC, ERR);
-        if ((alarm === undefined || method === undefined) && isErrorCode(ERR))
-          this.setAlertStatForDevice(MAC, retained);
-      }
+      if (topic.includes('PowerRead')) this.applyPowerReport(JSON.parse(text) as Report, retained);
+      if (topic.includes('PROWT')) this.applyProductReport(topic, JSON.parse(text) as Report, retained);
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
     }
     if (this.hasAwaitedReplyArrived) this.redrawChanged();
+  }
+
+  private applyRelayReport(topic: string, { param, method }: Report, retained: boolean): void {
+    const mac = topic.slice(topic.indexOf(statusTopic) + statusTopic.length);
+    // Other device classes only report settings and upgrades here. These reports have a method.
+    if (this.findClass(mac) === 'relaySwitchClassId' && method === undefined) this.setStatus(mac, param, retained);
+  }
+
+  private applyPowerReport({ MAC, param, ERR }: Report, retained: boolean): void {
+    this.setStatus(MAC, param, retained);
+    this.setComError(MAC, ERR);
+  }
+
+  /** Applies a report on "PROWT". Most device families use this topic. */
+  private applyProductReport(topic: string, report: Report, retained: boolean): void {
+    const { MAC, param, ERR, alarm, method, home_addr: homeAddress } = report;
+    if (method === 'devlist') this.applySupplyList(topic.replace('PROWT', ''), homeAddress, param);
+    if (!this.isStatusMethod(MAC, method)) return;
+    const isOfOtherSupply = this.homeSupplies.get(MAC)?.acceptStatus(param) === false;
+    if (isOfOtherSupply) return;
+    this.setStatus(MAC, param, retained);
+    if (this.findClass(MAC) === 'powerSupplyClassId') this.setComError(MAC, ERR);
+    if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC, retained);
   }
 
   /** Whether reports with this method on "PROWT" contain the device's status. */
@@ -356,10 +362,10 @@ class LiveDevices {
   }
 
   private setOnline(mac: string, isOnline: unknown): void {
-    const shownBefore = this.shownOnline.get(mac);
+    const shownOnline = this.shownOnline.get(mac);
     this.reportedOnline.set(mac, isOnline);
     this.pendingOnlineMacs.add(mac);
-    if (isOnline == shownBefore) return;
+    if (isOnline == shownOnline) return;
     this.onlineChangeCount++;
     if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showPendingOnlineStates();
   }

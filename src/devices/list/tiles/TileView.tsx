@@ -114,6 +114,7 @@ function TileFrame({
   const isOffline = !online && !isOnlineUnknown;
   const openDevice = () => screen.openDevice(record);
   const { isNarrow } = usePageSize();
+  const usualToolColor = online ? colors.quiet : colors.faint;
   return (
     <View
       testID={`tile-${record.macAddress}`}
@@ -162,7 +163,7 @@ function TileFrame({
               style={styles.tool}
               testID={`${icon}-${record.macAddress}`}
             >
-              <Icon name={icon} size={20} color={tone ? tones[tone].color : online ? colors.quiet : colors.faint} />
+              <Icon name={icon} size={20} color={tone ? tones[tone].color : usualToolColor} />
             </Touch>
           ))}
           {tile.hasOpenButton ? (

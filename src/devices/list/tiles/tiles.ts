@@ -158,8 +158,7 @@ const iconOnlyTile: ClassTile = { icon: 'chip' };
 
 const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Reading => ({ integer, fraction, symbol });
 /** For unknown fault codes, which have no text, the chip contains a warning icon. */
-const createFaultChip = (text: string | undefined): Chip =>
-  text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' };
+const createFaultChip = (text?: string): Chip => (text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' });
 
 const sensorFaultCode = 1;
 /** The red border and the chip for the fault code of a thermostat. */
@@ -176,27 +175,32 @@ const createSwitchControl = (state: number, onTap: TapAction): Control => ({
   onTap,
 });
 
-/** Off is always possible. With `isStartRefused`, a tap on a relay that is off only says that there is an alarm. */
+interface RelayCommands {
+  onParam: string | number;
+  offParam: string | number;
+  /** Whether an alarm keeps the relay off. A tap then only says that there is an alarm. Switching off is always possible. */
+  isBlockedByAlarm: boolean;
+}
 function createRelayControl(
   mac: string,
   { status, chosenState }: TileState,
-  [openParam, closeParam]: readonly [open: string | number, close: string | number],
-  isStartRefused: boolean,
+  { onParam, offParam, isBlockedByAlarm }: RelayCommands,
 ): Control {
   const shownState = chosenState ?? Number(isSwitchedOn(status, statusPositions.thermostat.relay));
-  if (isStartRefused && !shownState)
+  if (isBlockedByAlarm && !shownState)
     return {
       kind: 'switch',
       currentState: shownState,
       onTap: list => list.toast(t('INDEXWENDU01处于报警状态'), 1500),
     };
-  return createSwitchControl(shownState, createCommandAction(mac, 'relay', shownState ? closeParam : openParam));
+  return createSwitchControl(shownState, createCommandAction(mac, 'relay', shownState ? offParam : onParam));
 }
 /** For thermostats. During a high alarm, the relay can only be switched on if it cools. */
 function createThermostatRelayControl(mac: string, state: TileState): Control {
   const { status } = state;
   const isCooling = itemAt(status, statusPositions.thermostat.direction) === 'C';
-  return createRelayControl(mac, state, ['"open"', '"close"'], isHighAlarmReached(status) && !isCooling);
+  const isBlockedByAlarm = isHighAlarmReached(status) && !isCooling;
+  return createRelayControl(mac, state, { onParam: '"open"', offParam: '"close"', isBlockedByAlarm });
 }
 
 // Relays, motors, sensors, clocks
@@ -240,9 +244,10 @@ function createSensorReadings(temperature: unknown, humidity: unknown, unit: unk
 
 /** The climate controller for pianos reports an array. The other climate controllers report an object. */
 function pianoTile(status: unknown): ClassTile {
-  const { heater, dehumidifier, unit: unitPosition, sensorMissing } = statusPositions.piano;
-  const unit = itemAt(status, unitPosition);
-  if (equalsCode(itemAt(status, sensorMissing), 1))
+  const positions = statusPositions.piano;
+  const { heater, dehumidifier } = positions;
+  const unit = itemAt(status, positions.unit);
+  if (equalsCode(itemAt(status, positions.sensorMissing), 1))
     return {
       ...createFault(sensorFaultCode),
       readings: [unitSymbol(unit), '%'].map(symbol => ({ integer: '--', symbol })),
@@ -251,7 +256,7 @@ function pianoTile(status: unknown): ClassTile {
   const hasAlarm = [heater, dehumidifier].some(({ alarm }) => equalsCode(itemAt(status, alarm), 1));
   return {
     hasAlarm,
-    chips: hasAlarm ? [createFaultChip(undefined)] : [],
+    chips: hasAlarm ? [createFaultChip()] : [],
     readings: createSensorReadings(readTenths(heater.reading), readTenths(dehumidifier.reading), unit),
   };
 }
@@ -289,11 +294,11 @@ const createEmergencyStopControl = (mac: string): Control => ({
 });
 const isEmergencyStopped = (status: unknown) => equalsCode(itemAt(status, statusPositions.thermostat.emergencyStop), 1);
 function workStateFromRelay(status: unknown, record: DeviceRecord): WorkState | undefined {
-  const { relay: relayAt, direction } = statusPositions.thermostat;
-  const relayState = itemAt(status, relayAt);
+  const positions = statusPositions.thermostat;
+  const relayState = itemAt(status, positions.relay);
   return isLevelController(record)
     ? levelControllerWorkState(relayState)
-    : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayState, itemAt(status, direction));
+    : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayState, itemAt(status, positions.direction));
 }
 
 function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
@@ -301,11 +306,12 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
   const { status } = state;
   const mode = itemAt(status, statusPositions.thermostat.mode);
   const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
+  const isManual = product === products.humidityProductId || (hasMode && mode === 'M');
+  const isAutomatic = hasMode && mode === 'A';
   const createControlOrState = (): ClassTile => {
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
-    if (product === products.humidityProductId || (hasMode && mode === 'M'))
-      return { control: createThermostatRelayControl(mac, state) };
-    if (!hasMode || mode !== 'A') return {};
+    if (isManual) return { control: createThermostatRelayControl(mac, state) };
+    if (!isAutomatic) return {};
     if (product === products.thermostatModeProductId) return { state: workStateFromRelay(status, record) };
     return { state: twoRelayWorkState(parseNumber(itemAt(status, statusPositions.thermostat.relay))) };
   };
@@ -331,9 +337,9 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
     if (mode === '0' || mode === '2')
       return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.workState)) };
     if (mode === '1') {
-      const isStoppedByFault =
+      const isBlockedByAlarm =
         isNonZero(itemAt(status, positions.shutdown)) && isNonZero(itemAt(status, positions.fault));
-      return { control: createRelayControl(mac, state, [1, 0], isStoppedByFault) };
+      return { control: createRelayControl(mac, state, { onParam: 1, offParam: 0, isBlockedByAlarm }) };
     }
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
     if (mode === 'M') return { control: createThermostatRelayControl(mac, state) };
@@ -482,8 +488,9 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
     formatTemperature('DIANRETAN设定', positions.setPoint),
   ];
   const tools = [createMoveButton(record), ...createShareButtons(record)];
+  const warningColor = comError ? 'accent' : undefined;
   return {
-    background: hasFault ? 'bad' : comError ? 'accent' : undefined,
+    background: hasFault ? 'bad' : warningColor,
     chips: [isHeating ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
@@ -496,32 +503,31 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
 
 /** Whether a PWM generator is off (0), ready (1) or running (2). */
 function generatorState(status: unknown): 0 | 1 | 2 {
-  const { powered, running } = statusPositions.generator;
-  if (!equalsCode(itemAt(status, powered), 1)) return 0;
-  return equalsCode(itemAt(status, running), 1) ? 2 : 1;
+  const positions = statusPositions.generator;
+  if (!equalsCode(itemAt(status, positions.powered), 1)) return 0;
+  return equalsCode(itemAt(status, positions.running), 1) ? 2 : 1;
 }
 
 function pwmGeneratorTile(
   { macAddress: mac, controllerURL }: DeviceRecord,
   { status, chosenState }: TileState,
 ): ClassTile {
-  const { channels } = statusPositions.generator;
+  const [firstPositions, secondPositions] = statusPositions.generator.channels;
   const currentState = chosenState ?? generatorState(status);
-  const formatChannel = ({ range, frequency, duty }: (typeof channels)[number]) => {
-    if (!status) return { text: '0', endText: '0%' };
+  const createLine = (positions: typeof firstPositions | typeof secondPositions, tone: Tone): TileLine => {
+    if (!status) return { text: '0', endText: '0%', tone };
     return {
-      text: xianShiZhi(itemAt(status, range), itemAt(status, frequency)),
-      endText: `${formatRawNumber(itemAt(status, duty), 1) ?? '--'}%`,
+      text: xianShiZhi(itemAt(status, positions.range), itemAt(status, positions.frequency)),
+      endText: `${formatRawNumber(itemAt(status, positions.duty), 1) ?? '--'}%`,
+      tone,
     };
   };
-  const firstLine = { ...formatChannel(channels[0]), tone: 'teal' } as const;
+  const firstLine = createLine(firstPositions, 'teal');
+  // Generators with one or two channels have the same device class. Those with one channel report other values at the
+  // positions of the second.
+  const hasOneChannel = controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen';
   return {
-    // Generators with one or two channels have the same device class. Those with one channel report other values at the
-    // positions of the second.
-    lines:
-      controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
-        ? [firstLine]
-        : [firstLine, { ...formatChannel(channels[1]), tone: 'accent' }],
+    lines: hasOneChannel ? [firstLine] : [firstLine, createLine(secondPositions, 'accent')],
     control: {
       kind: 'run',
       currentState,
