@@ -28,7 +28,7 @@ export interface DeviceRecord {
   deviceAddress?: number;
   /** The latest firmware version of the Wi-Fi module. */
   guJianBanBen?: string;
-  /** The URL of that firmware. */
+  /** The URL of the latest firmware for the Wi-Fi module. */
   guJianDownLoadUrl?: string;
   /** The current firmware version of the Wi-Fi module. Most screens use the version that the device reports instead. */
   guJianVersion?: string;
@@ -85,7 +85,7 @@ const deviceClasses = [
 export type DeviceClass = (typeof deviceClasses)[number] | 'speaker';
 
 const { products } = settings;
-// Reversed, because a later entry of a `Map` replaces an earlier one.
+// Reversed, so that the first class with an id counts: a later entry of a `Map` replaces an earlier one.
 const classesById = new Map([...deviceClasses].reverse().map(name => [products[name], name]));
 export const speakerProductId = 'blue-device-product';
 

@@ -106,7 +106,7 @@ export class Devices {
   };
 
   /**
-   * Call this if the back end has refused to send the categories or devices. Runs `load` after five seconds. From the second
+   * Call this if the back end has answered with an error instead of the categories or devices. Runs `load` after five seconds. From the second
    * error on, the retry page replaces an empty list.
    */
   retryAfterError(endpoint: Endpoint, answer: ApiResult, load: () => void): void {

@@ -14,7 +14,7 @@ import type { DeviceList } from './DeviceList';
 import { liveDevices } from './liveDevices';
 import { TilePlaceholder, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
 
-/** How far the user scrolls before the list decides again which rows to render, in points. */
+/** How far the user scrolls until the list decides again which rows it renders, in points. */
 const windowStep = 400;
 /** How far above and below the visible part the list renders rows, in points. */
 const renderMargin = 500;

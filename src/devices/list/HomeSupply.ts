@@ -24,11 +24,11 @@ export class HomeSupply {
   private address: number | undefined;
   /** The address and the values at `rowPositions` in the master's last list. */
   private listedState = '';
-  /** The supplies that have reported instead of the home supply since the last query for it, the latest one first. */
+  /** The addresses of other supplies that have reported since the last query for the home supply, the latest first. */
   private otherAddresses: number[] = [];
-  /** Whether neither the home supply nor a list has replied to that query. Another supply may have taken its place. */
+  /** Whether the home supply hasn't replied to the last query. The master may have another home supply by now. */
   private isSilent = false;
-  /** Whether this class has queried the list that arrives next. */
+  /** Whether the next list is the reply to a query of this class. */
   private hasQueriedList = false;
   private timeSinceList = () => Infinity;
   private timeSinceQuery = () => Infinity;

@@ -101,7 +101,7 @@ const LiveTile = observer(({ deviceState, record, screen }: TileProps & { device
   );
 });
 
-/** Fills the other half of a row with a single tile. */
+/** Fills the right half of a row that has only one tile. */
 export const TilePlaceholder = () => <View style={styles.noTile} />;
 
 function TileFrame({
@@ -192,7 +192,7 @@ const styles = StyleSheet.create({
     borderColor: 'transparent',
     backgroundColor: colors.card,
   },
-  // The border makes it as wide as a tile.
+  // With the border, the placeholder is as wide as a tile.
   noTile: { flex: 1, borderWidth: 1.5, borderColor: 'transparent' },
   wide: { height: wideTileHeight },
   offline: { backgroundColor: '#fafbfc' },
@@ -203,13 +203,13 @@ const styles = StyleSheet.create({
   barOnline: { backgroundColor: colors.good },
   name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.quiet, fontWeight: '500' },
-  // On the upper edge of the card, so that the name can fill the whole first line.
+  // The chips are on the upper edge of the card, so that the name can fill the whole first line.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
   body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
   besideControl: { paddingRight: 56 },
   aboveFooter: { paddingBottom: 36 },
   control: { position: 'absolute', right: 11, bottom: 16 },
-  // Taps between the buttons reach the card below.
+  // Taps between the buttons open the device, like all taps on the card.
   footer: {
     position: 'absolute',
     left: 6,
