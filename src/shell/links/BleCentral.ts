@@ -70,6 +70,9 @@ class RadioSwitch {
 /** How long a device may take to list its services, in ms. Some iPhones have needed 14 s. */
 const discoveryTimeout = 20_000;
 
+/** The key of a characteristic in `monitors`. */
+const monitorKey = (id: string, service: string, characteristic: string) => [id, service, characteristic].join();
+
 type ScanListener = (device: BlePeripheral | Error) => void;
 type ValueListener = (value: string | Error) => void;
 interface Monitor {
@@ -98,7 +101,8 @@ export class BleCentral {
     });
     radio.on('value', ({ id, service, characteristic, value }) => {
       this.countReply(id);
-      this.monitors.get([id, service, characteristic].join())?.listeners.forEach(listener => listener(value));
+      const monitor = this.monitors.get(monitorKey(id, service, characteristic));
+      monitor?.listeners.forEach(listener => listener(value));
     });
     radio.on('disconnected', ({ id }) => this.onConnectionEnded(id));
     radio.on('state', state => {
@@ -163,7 +167,8 @@ export class BleCentral {
   }
 
   private updateScan(): void {
-    this.scanSwitch.requestState(this.scanListener !== undefined && !appInBackground.value);
+    const shouldScan = this.scanListener !== undefined && !appInBackground.value;
+    this.scanSwitch.requestState(shouldScan);
   }
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {
@@ -192,7 +197,8 @@ export class BleCentral {
   onDisconnected(id: string, listener: (error?: Error) => void): Subscription {
     const stopListening = this.radio.on('disconnected', event => {
       if (event.id !== id) return;
-      const reason = event.error ?? (this.silentIds.has(id) ? 'the device does not answer' : undefined);
+      const silenceError = this.silentIds.has(id) ? 'the device does not answer' : undefined;
+      const reason = event.error ?? silenceError;
       listener(reason === undefined ? undefined : new Error(reason));
     });
     return { remove: stopListening };
@@ -204,9 +210,10 @@ export class BleCentral {
    * ends with an error.
    */
   async discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
-    const replyCount = this.replyCounts.get(id);
+    const replyCountAtStart = this.replyCounts.get(id);
     const stopTimeout = startTimeout(discoveryTimeout, () => {
-      if (this.replyCounts.get(id) !== replyCount) return;
+      const hasReplied = this.replyCounts.get(id) !== replyCountAtStart;
+      if (hasReplied) return;
       this.silentIds.add(id);
       this.radio.disconnect(id).catch(() => undefined);
     });
@@ -244,7 +251,7 @@ export class BleCentral {
     /** Names the subscription in console messages. */
     tag = 'monitor',
   ): Subscription {
-    const key = [id, service, characteristic].join();
+    const key = monitorKey(id, service, characteristic);
     const monitor = this.monitors.get(key) ?? { notifySwitch: this.createNotifySwitch(key), listeners: new Set() };
     this.monitors.set(key, monitor);
     const safeListener: ValueListener = value => {
@@ -258,7 +265,9 @@ export class BleCentral {
     monitor.notifySwitch.requestState(true);
     return {
       remove: () => {
-        if (monitor.listeners.delete(safeListener) && !monitor.listeners.size) monitor.notifySwitch.requestState(false);
+        const wasListening = monitor.listeners.delete(safeListener);
+        const isLast = wasListening && monitor.listeners.size === 0;
+        if (isLast) monitor.notifySwitch.requestState(false);
       },
     };
   }
@@ -278,7 +287,8 @@ export class BleCentral {
   }
 
   isNotifying(id: string, service: string, characteristic: string): boolean {
-    return Boolean(this.monitors.get([id, service, characteristic].join())?.listeners.size);
+    const monitor = this.monitors.get(monitorKey(id, service, characteristic));
+    return monitor !== undefined && monitor.listeners.size > 0;
   }
 
   /** On a new connection, all notifications are off. */

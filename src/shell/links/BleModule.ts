@@ -5,7 +5,7 @@ import { alert } from '../alerts';
 import { startTimeout } from '../../platform/timers';
 import { type BleCentral, bleCentral, type Peripheral } from './BleCentral';
 import { createNotificationReader } from './createNotificationReader';
-import { formatHex } from '../bytes';
+import { formatHex, parseHex } from '../bytes';
 import { errorMessage } from '../errors';
 import type { Subscription } from '../events';
 import { t } from '../i18n';
@@ -30,10 +30,6 @@ export interface WifiSettings {
 
 const expandUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const encodeText = (text: string) => new TextEncoder().encode(text);
-const parseHex = (hex: string) => {
-  const pairs = hex.replace(/\s/g, '').match(/..?/g) ?? [];
-  return pairs.map(pair => parseInt(pair, 16));
-};
 
 /** Messages to devices, exact to the byte. */
 export const bleTexts = {
@@ -157,9 +153,9 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   /** Empties the lists of services and characteristics. */
   initUUID(): void {
-    for (const [, services, characteristics] of characteristicLists) {
-      this[services] = [];
-      this[characteristics] = [];
+    for (const [, serviceList, characteristicList] of characteristicLists) {
+      this[serviceList] = [];
+      this[characteristicList] = [];
     }
   }
 
@@ -168,10 +164,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     this.initUUID();
     for (const service of Object.values(map))
       for (const characteristic of Object.values(service.characteristics))
-        for (const [property, services, characteristics] of characteristicLists)
+        for (const [property, serviceList, characteristicList] of characteristicLists)
           if (characteristic[property]) {
-            this[services].push(service.uuid);
-            this[characteristics].push(characteristic.uuid);
+            this[serviceList].push(service.uuid);
+            this[characteristicList].push(characteristic.uuid);
           }
   }
 
@@ -285,23 +281,22 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       attempt.abort();
       await this.manager.disconnect(attempt.id).catch(() => undefined);
     }
-    if (this.peripheralId && this.peripheralId !== attempt?.id) await this.manager.disconnect(this.peripheralId);
+    const isAlreadyDisconnected = this.peripheralId === attempt?.id;
+    if (this.peripheralId && !isAlreadyDisconnected) await this.manager.disconnect(this.peripheralId);
   }
 
   /** Ends this object's own scan, connection and subscriptions. Those of other objects that use the radio continue. */
   destroy(): void {
     const { attempt, peripheral, manager } = this;
     this.isScaning = false;
-    for (const subscription of [
-      this.scanSubscription,
-      this.disconnectSubscription,
-      ...this.monitorSubscriptions.splice(0),
-    ])
-      subscription?.remove();
+    this.scanSubscription?.remove();
+    this.disconnectSubscription?.remove();
+    for (const subscription of this.monitorSubscriptions.splice(0)) subscription.remove();
     attempt?.abort();
-    const connectedPeripheral = peripheral && manager.isCurrentConnection(peripheral) ? peripheral : undefined;
-    for (const connection of [attempt, connectedPeripheral])
-      if (connection) manager.disconnect(connection.id).catch(() => undefined);
+    const disconnect = (id: string) => void manager.disconnect(id).catch(() => undefined);
+    const isConnected = peripheral !== undefined && manager.isCurrentConnection(peripheral);
+    if (attempt) disconnect(attempt.id);
+    if (isConnected) disconnect(peripheral.id);
   }
 
   /** Resolves to the ID of the device with this advertised name, or to `null` if it isn't connected. */

@@ -6,6 +6,7 @@
  */
 import { appInBackground } from '../../platform/appState';
 import { lan, type LanSocket } from '../../platform/network/lan';
+import { parseHex } from '../bytes';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
@@ -150,10 +151,17 @@ const backlogTime = 500;
  */
 const minAnswerInterval = 1000;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
-const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
+const handshake = Uint8Array.from(parseHex(settings.udpHandshake));
 
-/** The link that owns the app's socket. `socket` is `undefined` while it is being opened. */
-let socketHolder: { link: LanLink; socket?: LanSocket; address?: string } | undefined;
+interface SocketHolder {
+  link: LanLink;
+  /** `undefined` while the socket is being opened. */
+  socket?: LanSocket;
+  /** The phone's address when the socket was opened. */
+  address?: string;
+}
+/** The link that owns the app's socket. */
+let socketHolder: SocketHolder | undefined;
 
 export class LanLink {
   /** The address that the device has reported over the broker. */
@@ -248,7 +256,8 @@ export class LanLink {
       const holderBefore = socketHolder;
       const address = await lan.getAddress().catch(() => null);
       const hasNewAddress = address !== holderBefore?.address;
-      if (hasNewAddress && socketHolder === holderBefore) this.onSocketLost();
+      const isSameSocket = socketHolder === holderBefore;
+      if (hasNewAddress && isSameSocket) this.onSocketLost();
     }
     this.maintainConnection();
   }
@@ -260,27 +269,15 @@ export class LanLink {
   async udpOnMessage(): Promise<void> {
     if (this.family.releasesSocket && this.udpSocketBound) return;
     socketHolder?.link.releaseSocket();
-    const newHolder: typeof socketHolder = { link: this };
+    const newHolder: SocketHolder = { link: this };
     socketHolder = newHolder;
+    // False once another screen has taken the socket, or this link has closed it.
+    const isStillHolder = () => socketHolder === newHolder;
     try {
       const address = await lan.getAddress();
-      if (!address || socketHolder !== newHolder) return;
-      const chooseNewPort = () =>
-        this.family.iosChoosesPort && lan.systemChoosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
-      const openPort = (port: number) =>
-        lan.open(
-          address,
-          port,
-          (bytes, sender) => {
-            if (socketHolder === newHolder) this.onDatagram(bytes, sender);
-          },
-          () => {
-            if (socketHolder === newHolder) this.onSocketLost();
-          },
-        );
-      // The first attempt fails if another app uses the port.
-      const socket = await openPort(this.lastPort || chooseNewPort()).catch(() => openPort(chooseNewPort()));
-      if (socketHolder !== newHolder) return socket.close();
+      if (!address || !isStillHolder()) return;
+      const socket = await this.openSocket(address, isStillHolder);
+      if (!isStillHolder()) return socket.close();
       this.lastPort = socket.port;
       Object.assign(newHolder, { socket, address });
       this.hasLostSocket = false;
@@ -289,8 +286,27 @@ export class LanLink {
     } catch (error) {
       console.warn('no LAN link', error);
     } finally {
-      if (socketHolder === newHolder && !newHolder.socket) socketHolder = undefined;
+      const hasFailed = isStillHolder() && !newHolder.socket;
+      if (hasFailed) socketHolder = undefined;
     }
+  }
+
+  private openSocket(address: string, isStillHolder: () => boolean): Promise<LanSocket> {
+    const onDatagram = (bytes: Uint8Array, sender: string) => {
+      if (isStillHolder()) this.onDatagram(bytes, sender);
+    };
+    const onLost = () => {
+      if (isStillHolder()) this.onSocketLost();
+    };
+    const openPort = (port: number) => lan.open(address, port, onDatagram, onLost);
+    // The first attempt fails if another app uses the port.
+    return openPort(this.lastPort || this.choosePort()).catch(() => openPort(this.choosePort()));
+  }
+
+  /** Returns a random port, or 0 if the system should choose one. */
+  private choosePort(): number {
+    const systemChooses = this.family.iosChoosesPort && lan.systemChoosesPort;
+    return systemChooses ? 0 : 50_001 + Math.floor(Math.random() * 9999);
   }
 
   /** Tells the device the phone's address, over the broker. */
@@ -334,15 +350,19 @@ export class LanLink {
   }
 
   private createKeepAlive(): Uint8Array {
-    return this.family.formatKeepAlive
-      ? new TextEncoder().encode(this.family.formatKeepAlive(this.busAddress))
-      : handshake;
+    const { formatKeepAlive } = this.family;
+    return formatKeepAlive ? new TextEncoder().encode(formatKeepAlive(this.busAddress)) : handshake;
+  }
+
+  /** Whether the link no longer needs its socket, because commands go over Bluetooth. */
+  private get isReplacedByBluetooth(): boolean {
+    return this.family.releasesSocket === true && this.screen.transport?.connType === transports.bluetooth;
   }
 
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
-    if (this.family.releasesSocket && this.screen.transport?.connType === transports.bluetooth) {
+    if (this.isReplacedByBluetooth) {
       this.releaseSocket();
       this.stopKeepAlive?.();
     }
@@ -350,7 +370,7 @@ export class LanLink {
 
   /** "Send heartbeat": sends the keep-alive. */
   sendXinTiao(): void {
-    if (this.family.releasesSocket && this.screen.transport?.connType === transports.bluetooth) return;
+    if (this.isReplacedByBluetooth) return;
     void this.sendDatagram(this.createKeepAlive());
   }
 
@@ -438,7 +458,8 @@ export class LanLink {
     this.realIp = sender;
     if (this.timeSinceAnswer() < minAnswerInterval) return;
     this.timeSinceAnswer = startStopwatch();
-    void this.sendDatagram(this.family.answersWithKeepAlive ? this.createKeepAlive() : handshake, sender);
+    const answer = this.family.answersWithKeepAlive ? this.createKeepAlive() : handshake;
+    void this.sendDatagram(answer, sender);
   }
 
   private markOnline(): void {

@@ -14,6 +14,8 @@ export interface Message {
 }
 type MessageHandler = (message: Message) => void;
 
+const decoder = new TextDecoder();
+
 /** "app" and a random UUID. */
 function createClientId(): string {
   let time = Date.now();
@@ -85,11 +87,12 @@ export class MqttConnection {
   }
 
   private async startConnection(): Promise<void> {
-    const { disconnectCount } = this;
+    const disconnectCountAtStart = this.disconnectCount;
     this.link?.close();
     await this.reconnectDelay.waitForNextAttempt();
     do {
-      if (disconnectCount !== this.disconnectCount) throw new Error('ended');
+      const hasBeenEnded = this.disconnectCount !== disconnectCountAtStart;
+      if (hasBeenEnded) throw new Error('ended');
       this.isAttemptOutdated = false;
       this.link = new this.Link(this.url, this.clientId, (...message) => this.onMessage(...message));
       this.subscribedTopics.clear();
@@ -180,8 +183,10 @@ export class MqttConnection {
   }
 
   releaseSubscriptions(owner: object): void {
-    for (const [topic, { owners }] of this.keptTopics)
-      if (owners.delete(owner) && !owners.size) this.keptTopics.delete(topic);
+    for (const [topic, { owners }] of this.keptTopics) {
+      owners.delete(owner);
+      if (owners.size === 0) this.keptTopics.delete(topic);
+    }
   }
 
   /** Call this after a reconnect. Renews the subscriptions that open screens need and haven't renewed themselves. */
@@ -202,5 +207,3 @@ export class MqttConnection {
     if (index >= 0) this.handlers = this.handlers.filter((_, i) => i !== index);
   }
 }
-
-const decoder = new TextDecoder();

@@ -17,8 +17,12 @@ const packetType = {
   pingreq: 12,
   pingresp: 13,
 } as const;
-/** The broker's return code for a subscription that it refuses. */
-const subscriptionRefused = 0x80;
+/** MQTT requires these flags in each packet that subscribes to a topic. */
+const subscribeFlags = 2;
+/** The broker's return code for a subscription that it rejects. */
+const rejectedSubscription = 0x80;
+/** Values of `readyState` of a WebSocket. */
+const socketStates = { open: 1, closing: 2 };
 
 /** The keep-alive interval that the app announces to the broker. */
 const keepAliveSeconds = 60;
@@ -71,11 +75,12 @@ function readLength(bytes: Uint8Array, start: number): { value: number; end: num
 function encodePacket(type: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
   const body = joinBytes(parts);
   const header = [(type << 4) | flags];
-  // The length is sent in groups of seven bits, the lowest first.
+  // The length is sent in groups of seven bits, the lowest first. The eighth bit says that another group follows.
   let remaining = body.length;
   do {
-    header.push((remaining & 127) | (remaining > 127 ? 128 : 0));
+    const group = remaining & 127;
     remaining >>= 7;
+    header.push(remaining ? group | 128 : group);
   } while (remaining);
   return joinBytes([Uint8Array.from(header), body]);
 }
@@ -128,7 +133,7 @@ export class MqttLink {
 
   /** From the broker's acceptance until either side begins to close the connection. */
   get connected(): boolean {
-    return this.isAccepted && !this.isClosed && this.socket.readyState === 1;
+    return this.isAccepted && !this.isClosed && this.socket.readyState === socketStates.open;
   }
 
   /** Whether the broker hasn't answered all messages and pings yet. */
@@ -146,7 +151,7 @@ export class MqttLink {
 
   close(): void {
     this.isClosed = true;
-    if (this.socket.readyState < 2) this.socket.close();
+    if (this.socket.readyState < socketStates.closing) this.socket.close();
     this.stopPinging();
     this.cancelFlush?.();
     this.cancelStallTimeout?.();
@@ -183,7 +188,9 @@ export class MqttLink {
   subscribe(topic: string, qos: 0 | 1): void {
     const id = this.createPacketId();
     this.pendingSubscriptions.set(id, topic);
-    this.queuePacket(encodePacket(packetType.subscribe, 2, uint16(id), ...encodeString(topic), Uint8Array.of(qos)));
+    this.queuePacket(
+      encodePacket(packetType.subscribe, subscribeFlags, uint16(id), ...encodeString(topic), Uint8Array.of(qos)),
+    );
   }
 
   private createPacketId(): number {
@@ -192,14 +199,14 @@ export class MqttLink {
   }
 
   private sendConnect(): void {
+    const protocolLevel = 4;
     const cleanSession = 2;
-    const level = Uint8Array.of(4, cleanSession);
     this.queuePacket(
       encodePacket(
         packetType.connect,
         0,
         ...encodeString('MQTT'),
-        level,
+        Uint8Array.of(protocolLevel, cleanSession),
         uint16(keepAliveSeconds),
         ...encodeString(this.clientId),
       ),
@@ -215,8 +222,8 @@ export class MqttLink {
     if (isFirst) queueMicrotask(() => this.flush());
   }
 
-  private queueAcknowledgement(high: number, low: number): void {
-    this.acknowledgements.push(packetType.puback << 4, 2, high, low);
+  private queueAcknowledgement(packetId: Uint8Array): void {
+    this.acknowledgements.push(packetType.puback << 4, packetId.length, ...packetId);
     this.cancelFlush ??= delayCommand(acknowledgementDelay, () => this.flush());
   }
 
@@ -227,7 +234,7 @@ export class MqttLink {
     this.outgoingPackets = [];
     this.outgoingLength = 0;
     this.acknowledgements = [];
-    if (!frame.length || this.isClosed || this.socket.readyState !== 1) return;
+    if (!frame.length || this.isClosed || this.socket.readyState !== socketStates.open) return;
     this.socket.send(frame);
     this.timeSinceSend = startStopwatch();
   }
@@ -298,7 +305,7 @@ export class MqttLink {
   }
 
   private handleSuback(id: number, code: number): void {
-    if (code === subscriptionRefused)
+    if (code === rejectedSubscription)
       console.warn(`the broker refuses the subscription to ${this.pendingSubscriptions.get(id)}`);
     this.pendingSubscriptions.delete(id);
   }
@@ -314,12 +321,17 @@ export class MqttLink {
   }
 
   private handlePublish(header: number, body: Uint8Array): void {
+    const isRetained = (header & 1) === 1;
     const qos = (header >> 1) & 3;
-    const topicEnd = 2 + readUint16(body, 0);
+    // The topic begins after its length, which has two bytes. With QoS 1, a packet ID of two bytes follows the topic.
+    const topicStart = 2;
+    const topicEnd = topicStart + readUint16(body, 0);
     const payloadStart = topicEnd + (qos ? 2 : 0);
+    const isTopicEmpty = topicEnd === topicStart;
     // The app never subscribes with more than QoS 1.
-    if (qos > 1 || topicEnd === 2 || payloadStart > body.length) return this.closeAfterInvalidPacket();
-    if (qos) this.queueAcknowledgement(body[topicEnd]!, body[topicEnd + 1]!);
-    this.onMessage(decoder.decode(body.subarray(2, topicEnd)), body.subarray(payloadStart), (header & 1) === 1);
+    if (qos > 1 || isTopicEmpty || payloadStart > body.length) return this.closeAfterInvalidPacket();
+    if (qos) this.queueAcknowledgement(body.subarray(topicEnd, payloadStart));
+    const topic = decoder.decode(body.subarray(topicStart, topicEnd));
+    this.onMessage(topic, body.subarray(payloadStart), isRetained);
   }
 }

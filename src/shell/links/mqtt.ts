@@ -105,7 +105,8 @@ export const runWaitingCommands = (sender: object): void =>
 function runCallbacks(entries: WaitingCallback[]): void {
   // Timers stop while the app is in the background, so some callbacks may have waited for too long.
   rollBackCallbacks(entries.filter(({ age }) => age() > maxWaitTime));
-  for (const entry of entries.filter(each => waitingCallbacks.has(each))) {
+  const remainingEntries = entries.filter(entry => waitingCallbacks.has(entry));
+  for (const entry of remainingEntries) {
     entry.stopWaiting();
     waitingCallbacks.delete(entry);
     entry.rollBack?.onWaiting?.(false);

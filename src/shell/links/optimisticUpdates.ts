@@ -59,7 +59,10 @@ export function showOptimistically<T extends object>(state: T, changes: Partial<
   const oldValues = names.map(name => [name, state[name]] as const);
   Object.assign(state, changes);
   const restoreOldValues = () => {
-    for (const [name, value] of oldValues) if (Object.is(state[name], changes[name])) state[name] = value;
+    for (const [name, oldValue] of oldValues) {
+      const hasChangedAgain = !Object.is(state[name], changes[name]);
+      if (!hasChangedAgain) state[name] = oldValue;
+    }
   };
   rollBackIfLost({ send, onLost: restoreOldValues });
 }
@@ -76,12 +79,14 @@ export function showEntryOptimistically<Name extends string, Entry>(
   entry: Entry,
   send: () => void,
 ): void {
-  const replaceEntry = (newEntry: Entry) =>
-    (state[name] = state[name].map((oldEntry, i) => (i === index ? newEntry : oldEntry)));
-  const entryBefore = state[name][index]!;
+  const replaceEntry = (newEntry: Entry) => {
+    state[name] = state[name].map((presentEntry, i) => (i === index ? newEntry : presentEntry));
+  };
+  const oldEntry = state[name][index]!;
   replaceEntry(entry);
   const restoreEntry = () => {
-    if (Object.is(state[name][index], entry)) replaceEntry(entryBefore);
+    const hasChangedAgain = !Object.is(state[name][index], entry);
+    if (!hasChangedAgain) replaceEntry(oldEntry);
   };
   rollBackIfLost({ send, onLost: restoreEntry });
 }

@@ -89,7 +89,9 @@ function parseRelaxed(text: string): unknown {
     // Nearly all numbers that devices send are short and whole.
     if (position > start && position - start < 16 && code !== 46 && (code | 32) !== 101) return whole;
     position = start;
-    return Number(matchPattern(numberPattern) || fail());
+    const numberText = matchPattern(numberPattern);
+    if (!numberText) fail();
+    return Number(numberText);
   }
 
   function readString(quote: number): string {
@@ -105,10 +107,9 @@ function parseRelaxed(text: string): unknown {
   function readEscapedString(quote: number): string {
     let result = '';
     for (;;) {
-      const character = text[position++];
-      if (character === undefined) fail();
+      const character = text[position++] ?? fail();
+      if (character.charCodeAt(0) === quote) return result;
       if (character !== '\\') {
-        if (character!.charCodeAt(0) === quote) return result;
         result += character;
         continue;
       }
@@ -133,7 +134,9 @@ function parseRelaxed(text: string): unknown {
     while ((letter >= 97 && letter <= 122) || (letter >= 65 && letter <= 90)) letter = text.charCodeAt(++position);
     if (letter === colon && position > start) return text.slice(start, position);
     position = start;
-    return matchPattern(namePattern) || fail();
+    const name = matchPattern(namePattern);
+    if (!name) fail();
+    return name;
   }
 
   function readRecord(): Record<string, unknown> {
