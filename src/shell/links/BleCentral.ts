@@ -12,16 +12,16 @@ export interface Peripheral {
   id: string;
   name: string | null;
   /**
-   * The maximum transmission unit, in bytes. A write can carry three bytes less. An iPhone splits longer writes by
-   * itself, so there, this is the most that Bluetooth allows.
+   * The maximum transmission unit, in bytes. One write can contain three bytes less. On an iPhone, this is the largest value
+   * that Bluetooth allows, because iPhones split longer writes themselves.
    */
   mtu: number;
 }
 
 /**
- * Switches one function of the radio on and off, such as the scan. It waits for one change to finish before it starts
- * the next. Changes that cancel each other at once are skipped, because phones block apps that start a scan every few
- * seconds.
+ * Switches one function of the radio on and off, such as the scan. Each change waits until the previous one has finished.
+ * If the function is switched off and on again at once, nothing is done, because phones block apps that start a scan every
+ * few seconds.
  */
 class RadioSwitch {
   private isOn = false;
@@ -40,13 +40,14 @@ class RadioSwitch {
     void this.switchToRequestedState();
   }
 
-  /** Switches the function on again if it is on. */
+  /** Switches the function on again if it should be on. */
   restart(): void {
     this.isOn = false;
     this.requestState(this.shouldBeOn);
   }
 
   private async switchToRequestedState(): Promise<void> {
+    // Let the current task finish first, because it may change `shouldBeOn` again.
     await Promise.resolve();
     while (this.isOn !== this.shouldBeOn) {
       const to = this.shouldBeOn;
@@ -93,8 +94,8 @@ export class BleCentral {
 
   constructor(private readonly radio: Ble) {
     radio.on('seen', seen => {
-      // An iPhone that was once connected to the device gives the name that is stored in it as `name`. This may be
-      // another one than the device advertises.
+      // `localName` is the name that the device advertises. After a first connection, an iPhone sets `name` to the name that
+      // is stored in the device, which may be different.
       const device = { ...seen, name: seen.localName || seen.name };
       this.deviceNames.set(device.id, device.name);
       this.scanListener?.(device);
@@ -108,8 +109,8 @@ export class BleCentral {
     radio.on('state', state => {
       if (state !== 'PoweredOn') this.onScanFailed(new Error(`Bluetooth: ${state}`));
     });
-    // Timers stop while the app is in the background, so they can't end a scan. It could run for hours without anybody
-    // seeing the result.
+    // Stop the scan while the app is in the background. Timers can't do this, because they stop there too, so a scan could
+    // run for hours.
     appInBackground.onChange(() => this.updateScan());
   }
 
@@ -131,6 +132,7 @@ export class BleCentral {
     return newSwitch;
   }
 
+  /** Ends the scan. The next scan gets a new switch, so that late results of this one don't affect it. */
   private onScanFailed(error: Error): void {
     const { scanListener } = this;
     this.scanListener = undefined;
@@ -139,9 +141,9 @@ export class BleCentral {
   }
 
   /**
-   * Scans for all devices nearby, and calls the listener each time one is seen. Ends with `stopScan` or after calling
-   * the listener with an error. There is only one scan, so a new listener replaces the previous one. Removing the
-   * subscription only ends the scan if the listener is still in use.
+   * Scans for all devices nearby, and calls the listener each time a device is seen. After an error, the listener gets the
+   * error and the scan ends. There is only one scan, so a new listener replaces the previous one. Removing a replaced
+   * listener has no effect.
    */
   scan(listener: ScanListener): Subscription {
     this.scanListener = listener;
@@ -206,8 +208,8 @@ export class BleCentral {
 
   /**
    * Resolves to all characteristics of all services, in the device's order. Some phones never finish this search, and on
-   * Android, all other requests then wait for it. So if the device doesn't reply to anything meanwhile, the connection
-   * ends with an error.
+   * Android, all other requests then wait for the search. So if the device doesn't reply to anything within the
+   * `discoveryTimeout`, the connection is ended.
    */
   async discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
     const replyCountAtStart = this.replyCounts.get(id);
@@ -218,7 +220,7 @@ export class BleCentral {
       this.radio.disconnect(id).catch(() => undefined);
     });
     const characteristics = await this.radio.discoverCharacteristics(id).finally(stopTimeout);
-    // Another search may have started at the same time, and Android runs one after the other.
+    // This also counts for another search that was started at the same time: Android runs one after the other.
     this.countReply(id);
     return characteristics;
   }
@@ -240,8 +242,8 @@ export class BleCentral {
    * Calls the listener with each value that a characteristic notifies, as Base64 text. Several screens can listen to
    * the same characteristic: the first one switches the notifications on, and the last one switches them off.
    *
-   * After an error, the subscription ends. After a disconnect it pauses, and continues when any screen subscribes on
-   * the next connection.
+   * An error ends the subscription. A disconnect only pauses it. After the reconnect, the next call for the same
+   * characteristic resumes it for all screens.
    */
   monitorCharacteristicForDevice(
     id: string,
@@ -291,9 +293,9 @@ export class BleCentral {
     return monitor !== undefined && monitor.listeners.size > 0;
   }
 
-  /** On a new connection, all notifications are off. */
   private onConnectionEnded(id: string): void {
     this.connections.delete(id);
+    // Notifications are off on a new connection. So each monitor that is still in use gets a new switch, which is off.
     for (const [key, monitor] of this.monitors) {
       const isOfThisDevice = key.startsWith(`${id},`);
       if (!isOfThisDevice) continue;

@@ -17,13 +17,13 @@ interface ServiceEntry {
   characteristicsCount: number;
   characteristics: Record<string, Omit<BleCharacteristic, 'service'> & { isNotifying: boolean; value: string | null }>;
 }
-/** By UUID, in the device's order. */
+/** The services of a device by UUID, in the device's order. */
 export type ServiceMap = Record<string, ServiceEntry>;
 
 export interface WifiSettings {
   name: string;
   pwd: string;
-  /** The row in the table of time zones. */
+  /** The position of the time zone in the app's table of time zones. */
   utc: number;
   city: string;
 }
@@ -33,7 +33,7 @@ const encodeText = (text: string) => new TextEncoder().encode(text);
 
 /** Messages to devices, exact to the byte. */
 export const bleTexts = {
-  /** Queries the type of product. Only this message has its time in ms. */
+  /** Queries the type of product. `time` is in Unix milliseconds, unlike in all other messages. */
   prdt: (time: number) => `{"method":"prdt","type":"get","time":${time}}`,
   /** Sends the Wi-Fi settings to a new device. */
   wificfg: ({ name, pwd, utc, city }: WifiSettings) =>
@@ -50,8 +50,8 @@ interface Variant {
   /** Returns the bytes that `write` sends. */
   encode: (text: string) => Iterable<number>;
   /**
-   * `connect` rejects while another attempt is running. It ends an old connection first, and disconnects after a
-   * failure.
+   * Only one attempt to connect may run at a time. `connect` rejects a second one, ends an old connection first, and
+   * disconnects after a failure.
    */
   isExclusive?: true;
   /**
@@ -100,6 +100,7 @@ const characteristicLists = [
   ['isNotifiable', 'nofityServiceUUID', 'nofityCharacteristicUUID'],
 ] as const;
 
+/** How long a device may take to list its services, in ms. Only for speakers with the binary protocol. */
 const discoveryTimeout = 10_000;
 
 export class BleModule<Linked extends Peripheral | ServiceMap> {
@@ -285,7 +286,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     if (this.peripheralId && !isAlreadyDisconnected) await this.manager.disconnect(this.peripheralId);
   }
 
-  /** Ends this object's own scan, connection and subscriptions. Those of other objects that use the radio continue. */
+  /** Ends the scan, connection and subscriptions of this object. Those of other `BleModule`s continue. */
   destroy(): void {
     const { attempt, peripheral, manager } = this;
     this.isScaning = false;
@@ -294,6 +295,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     for (const subscription of this.monitorSubscriptions.splice(0)) subscription.remove();
     attempt?.abort();
     const disconnect = (id: string) => void manager.disconnect(id).catch(() => undefined);
+    // Another `BleModule` may have connected to the same device since.
     const isConnected = peripheral !== undefined && manager.isCurrentConnection(peripheral);
     if (attempt) disconnect(attempt.id);
     if (isConnected) disconnect(peripheral.id);
@@ -329,7 +331,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return formatHex([sumHexBytes(bytes) >> 8]);
   }
 
-  /** The low byte of the sum that `crcH` returns the high byte of. */
+  /** The low byte of the sum of all bytes, as hex digits. `bytes` are pairs of hex digits, separated by spaces. */
   crcL(bytes: string): string {
     return formatHex([sumHexBytes(bytes)]);
   }
@@ -383,8 +385,8 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 
   /**
-   * Resolves to the characteristic's value, as hex digits. Shows an alert if the read fails, unless `isWanted` then
-   * returns false.
+   * Resolves to the characteristic's value, as hex digits. If the read fails, shows an alert, but only if `isWanted` returns
+   * true then.
    */
   async read(isWanted = () => true): Promise<string> {
     const { service, characteristic } = this.variant;

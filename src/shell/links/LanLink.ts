@@ -38,22 +38,23 @@ interface Family {
   returnPortQos: 0 | 1;
   /** The text of the first datagram and of the keep-alives. Without it, the fixed handshake is sent. */
   formatKeepAlive?: (add: BusAddress) => string;
-  /** A datagram from a new address is answered with the keep-alive text instead of the handshake. */
+  /** If a datagram arrives from a new address, the answer is the keep-alive text instead of the handshake. */
   answersWithKeepAlive?: true;
-  /** The first datagram is sent once per device address, not once per screen. */
+  /** The first datagram is sent once to each address, and not again by each screen. */
   greetsOncePerAddress?: true;
-  /** The message with the phone's address also contains a bus address: the screen's own, or always 255. */
+  /** The message with the phone's address also contains a bus address: that of the screen's device, or always 255. */
   announcedAddress?: 'own' | 255;
   /**
-   * Which datagrams from a new address make the app send its commands to that address: any, those that can be parsed,
-   * those that don't name another device, or only the device's status.
+   * A device's datagrams may come from another address than the device has reported. The app then sends its datagrams to
+   * the new address after any datagram, after one that can be parsed ("readable"), after one that doesn't contain another
+   * device's MAC address ("own"), or only after the device's status.
    */
   followsSenderOf: 'any' | 'readable' | 'own' | 'status';
-  /** The device names its MAC address in each status. A status without it is ignored. */
+  /** The device includes its MAC address in each status. A status without a MAC address is ignored. */
   includesMac?: true;
-  /** The method of the status. Only subpages get messages with other methods. */
+  /** The `method` of a status. Messages with another method are passed only to subpages. */
   statusMethod?: string;
-  /** `udpOnMessage` keeps a socket that is already open, and the socket is closed once commands go over Bluetooth. */
+  /** The socket is closed when commands go over Bluetooth. `udpOnMessage` doesn't replace a socket that is already open. */
   releasesSocket?: true;
   /** On iPhones, the system chooses the port. */
   iosChoosesPort?: true;
@@ -120,7 +121,7 @@ export type ConnType = (typeof transports)[keyof typeof transports];
 
 export type LanEndpoint = Pick<LanLink, 'remoteIP' | 'remotePort' | 'realIp' | 'udpIsConnect'>;
 
-/** What the link needs from the screen that owns it. */
+/** The parts of a screen that its link needs. */
 export interface LanScreen {
   macAddress: string;
   /** Only for second-generation power supplies. The address can change while the screen is open. */
@@ -138,12 +139,9 @@ export interface LanScreen {
 
 /** The time between two keep-alives, in ms. */
 const keepAliveInterval = 5000;
-/** How long a device may be silent before it counts as disconnected, in ms. This is the time of three keep-alives. */
+/** How long a device may be silent before it counts as disconnected, in ms. */
 export const onlineTimeout = 3 * keepAliveInterval;
-/**
- * How long after a return to the foreground an iPhone still delivers old datagrams, in ms. These arrived while the app
- * was in the background.
- */
+/** How long after a return to the foreground an iPhone may deliver datagrams that arrived in the background, in ms. */
 const backlogTime = 500;
 /**
  * The shortest time between two answers to datagrams from an unexpected address, in ms. A device may reply to each answer
@@ -167,7 +165,7 @@ export class LanLink {
   /** The address that the device has reported over the broker. */
   remoteIP = '';
   remotePort = 0;
-  /** The address that the device's datagrams come from, if it differs from `remoteIP`. */
+  /** The address that the device's datagrams come from. Empty if this is `remoteIP`. */
   realIp = '';
   /** "Handshake completed": this screen's first datagram was sent. */
   woShouWanCheng = false;
@@ -176,9 +174,12 @@ export class LanLink {
 
   private readonly family: Family;
   private readonly subpageListeners = new Set<(report: Report) => void>();
-  /** The system has closed the socket. Each keep-alive then tries to open a new one. */
+  /** Whether the socket was closed because it no longer works. Each keep-alive then tries to open a new one. */
   private hasLostSocket = false;
-  /** The port of this link's last socket. The device sends to it until it learns of another one over the broker. */
+  /**
+   * The port of this link's last socket, or 0. A new socket uses the same port if possible, because the device sends to
+   * this port until the broker delivers another one.
+   */
   private lastPort = 0;
   /** Whether the next failed datagram closes the socket and opens another one. */
   private replacesFailingSocket = true;
@@ -208,7 +209,7 @@ export class LanLink {
     return this.family.announcedAddress === 255 ? 255 : (this.screen.addr?.() ?? null);
   }
 
-  /** The text for the topic "findport" + MAC. It asks the device for its LAN address. */
+  /** Returns the text that queries the device's LAN address. Send it to the topic "findport" + MAC. */
   formatFindPortQuery(): string {
     return this.family.formatFindPortQuery(this.screen.macAddress, this.busAddress);
   }
@@ -228,7 +229,7 @@ export class LanLink {
   }
 
   /**
-   * Continues with the addresses from the link of the screen below. If that link was in use, the device counts as
+   * Continues with the addresses from the link of the previous screen. If commands went over that link, the device counts as
    * connected until it has been silent for `onlineTimeout`.
    */
   takeOverAddresses({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, isInUse: boolean): void {
@@ -349,6 +350,7 @@ export class LanLink {
     void this.sendDatagram(this.createKeepAlive(), this.remoteIP);
   }
 
+  /** Returns the datagram that greets the device and keeps the connection alive. */
   private createKeepAlive(): Uint8Array {
     const { formatKeepAlive } = this.family;
     return formatKeepAlive ? new TextEncoder().encode(formatKeepAlive(this.busAddress)) : handshake;
@@ -359,6 +361,7 @@ export class LanLink {
     return this.family.releasesSocket === true && this.screen.transport?.connType === transports.bluetooth;
   }
 
+  /** Runs regularly, and after each `checkConnection`. */
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
@@ -400,18 +403,20 @@ export class LanLink {
   }
 
   /**
-   * On Android, a socket can't send any more after the phone has left the Wi-Fi, even if the phone has joined it again and
-   * has the same address. So this opens another socket, but only once until a datagram was sent or the network has
-   * changed: on an iPhone whose user has refused access to the local network, no socket can send.
+   * Opens another socket. On Android, a socket can't send any more after the phone has left the Wi-Fi, even if the phone has
+   * joined the same Wi-Fi again.
    */
   private onSendFailed(): void {
     this.markOffline();
+    // Try only one new socket until a datagram was sent or the network has changed. If an iPhone user has denied access to
+    // the local network, no socket can send.
     if (!this.replacesFailingSocket) return;
     this.replacesFailingSocket = false;
     this.onSocketLost();
     void this.udpOnMessage();
   }
 
+  /** Each step of this function may drop the datagram. `followsSenderOf` says after which step to follow its sender. */
   private onDatagram(bytes: Uint8Array, sender: string): void {
     const { followsSenderOf, includesMac, statusMethod } = this.family;
     if (followsSenderOf === 'any') this.followSender(sender);
@@ -426,8 +431,7 @@ export class LanLink {
     if (statusMethod && method !== statusMethod) return;
     if (includesMac && MAC === undefined) return logDropped();
     if (followsSenderOf === 'status') this.followSender(sender);
-    // A datagram from another sender may have redirected the commands. One from the address that the device has
-    // reported ends that.
+    // The device uses the address that it has reported, so stop sending to any other address.
     if (sender === this.remoteIP) this.realIp = '';
     if (!this.mayBeOutdated) this.markOnline();
     const isHandled = this.runListener(status => this.screen.onStatus(status), report);
@@ -435,13 +439,14 @@ export class LanLink {
   }
 
   /**
-   * Whether the datagram that is being handled may have arrived earlier, while the app was in the background. Such a
-   * datagram doesn't prove that the device can be reached now, because addresses may have changed since.
+   * Whether a datagram that is delivered now may have arrived earlier, while the app was in the background. Such a datagram
+   * doesn't prove that the device can be reached, because addresses may have changed since.
    */
   private get mayBeOutdated(): boolean {
     return appInBackground.value || this.timeSinceCheck() < backlogTime;
   }
 
+  /** Returns whether the listener has handled the report without an error. */
   private runListener(listener: (report: Report) => void, report: Report): boolean {
     try {
       listener(report);
@@ -477,6 +482,7 @@ export class LanLink {
     if (this.screen.transport?.connType === transports.lan) this.screen.transport.changeConnType(transports.broker);
   }
 
+  /** Closes a socket that no longer works. */
   private onSocketLost(): void {
     this.releaseSocket();
     this.hasLostSocket = true;
@@ -512,6 +518,7 @@ export class LanLink {
     this.checkSubscription = undefined;
     this.stopKeepAlive?.();
     this.releaseSocket();
+    // The next screen greets the devices again.
     if (this.family.greetsOncePerAddress) globals.dianYuanSocketIPList.length = 0;
   }
 }

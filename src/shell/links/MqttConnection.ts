@@ -1,6 +1,6 @@
 /**
- * The app's client for the broker. It opens a new `MqttLink` for each connection. It never reconnects by itself:
- * `mqttInit` tells it to connect.
+ * The class of `mqttClient`, the app's client for the broker. It opens a new `MqttLink` for each connection. It never
+ * reconnects by itself: `mqttInit` does that.
  */
 import { ReconnectDelay } from './ReconnectDelay';
 import { getRollbackOfCurrentCommand } from './optimisticUpdates';
@@ -9,7 +9,7 @@ import { MqttLink } from './MqttLink';
 export interface Message {
   destinationName: string;
   payloadString: string;
-  /** Whether the broker had stored the message for new subscribers. Such a message may be old. */
+  /** Whether the broker has stored this message and sends it to each new subscriber. Such a message may be old. */
   retained: boolean;
 }
 type MessageHandler = (message: Message) => void;
@@ -22,17 +22,17 @@ function createClientId(): string {
   return `app${'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
     const digit = Math.floor((time + Math.random() * 16) % 16);
     time = Math.floor(time / 16);
+    // In a random UUID, the digit at "y" is between 8 and b.
     return (placeholder === 'x' ? digit : (digit & 3) | 8).toString(16);
   })}`;
 }
 
-/** How long an attempt to connect may take, in ms. On any usable network, connecting takes less time. */
+/** How long an attempt to connect may take, in ms. On a usable network, connecting takes less time. */
 const connectTimeout = 10_000;
 
 /**
- * Whether a text can be part of a topic. Check texts from the network with this function: with a wildcard, the topic
- * would match other topics too. The broker disconnects clients that publish to such a topic or subscribe to an invalid
- * one.
+ * Whether a text can be part of a topic. Check texts from the network with this function: a wildcard would match other
+ * topics too, and the broker disconnects clients that use an invalid topic.
  */
 export const isValidTopicPart = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
 
@@ -46,20 +46,20 @@ export class MqttConnection {
   private readonly clientId = createClientId();
   private link: MqttLink | undefined;
   private connecting: Promise<void> | undefined;
-  /** Replaced instead of changed, so that handlers can be added and removed while a message is being delivered. */
+  /** Never changed, only replaced, so that handlers can be added and removed while a message is being delivered. */
   private handlers: readonly MessageHandler[] = [];
   /** The topics that open screens need. After a reconnect, `resubscribe` subscribes to them again. */
   private readonly keptTopics = new Map<string, { qos: 0 | 1; owners: Set<object> }>();
   private readonly subscribedTopics = new Set<string>();
   private readonly reconnectDelay = new ReconnectDelay();
   /**
-   * Whether the running attempt must be repeated, because the network has changed or the app was in the background
-   * since it started.
+   * Whether the network has changed, or the app was in the background, since the running attempt to connect started. The
+   * attempt is then repeated.
    */
   private isAttemptOutdated = false;
   /** Increases with each `disconnect()`, so that a running attempt notices it. */
   private disconnectCount = 0;
-  /** Increases with each new connection. Messages that were sent over an earlier one may be lost. */
+  /** Increases with each new connection. Messages that were sent over an earlier connection may be lost. */
   connectionCount = 0;
 
   constructor(
@@ -71,10 +71,7 @@ export class MqttConnection {
     return this.link?.connected === true;
   }
 
-  /**
-   * Whether the broker hasn't acknowledged all messages yet, because the connection is slow or interrupted. Also true while
-   * a ping is unanswered.
-   */
+  /** Whether the broker hasn't acknowledged all messages and pings yet. The connection may be slow or interrupted. */
   get hasUnacknowledgedMessages(): boolean {
     return this.link?.isAnswerPending === true;
   }
@@ -110,12 +107,13 @@ export class MqttConnection {
   }
 
   /**
-   * Call this after a change of network or a return to the foreground, when the connection may be broken without having
-   * closed. Sends a ping, or replaces a running attempt by a new one, because it could hang until its timeout.
+   * Call this after a change of network or a return to the foreground. The connection may be broken then, although it
+   * hasn't been closed.
    */
   checkConnection(): void {
     this.reconnectDelay.reset();
     if (this.isConnected()) return this.link!.ping();
+    // A running attempt to connect could hang until its timeout, so start a new one.
     this.isAttemptOutdated = true;
     this.link?.close();
   }
@@ -146,9 +144,8 @@ export class MqttConnection {
   }
 
   /**
-   * Returns whether the message was sent. Messages are never queued: while disconnected, they are lost. A message with
-   * QoS 1 is also lost if the broker doesn't acknowledge it. If a message is lost, the optimistic update for it is
-   * rolled back.
+   * Sends a message now or never. Returns whether it was sent. If the message is lost, because the client is disconnected
+   * or the broker doesn't acknowledge a message with QoS 1, the optimistic update for it is rolled back.
    */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     const rollBack = getRollbackOfCurrentCommand();
@@ -161,8 +158,8 @@ export class MqttConnection {
   }
 
   /**
-   * With an owner, usually the link of an open screen, the subscription is renewed after each reconnect until
-   * `releaseSubscriptions`. Throws an error while disconnected.
+   * Subscribes to a topic. Throws an error while disconnected. With an owner, usually the link of an open screen, the
+   * subscription is renewed after each reconnect until `releaseSubscriptions`.
    */
   subscribe(topic: string, qos: 0 | 1, owner?: object): void {
     if (!validateTopic(topic)) return;

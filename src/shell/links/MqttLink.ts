@@ -31,14 +31,14 @@ const keepAliveSeconds = 60;
  */
 const brokerIdleTimeout = keepAliveSeconds * 1500;
 /**
- * How long the broker may be silent while it owes an answer, in ms. After that, the connection has stalled, and the app
- * closes it. When the app connects again with the same client ID, the broker drops the old connection with all messages
- * still on their way.
+ * How long the broker may be silent before it has answered a message or a ping, in ms. After this time, the connection
+ * counts as stalled, and the app closes it. When the app connects again with the same client ID, the broker drops the old
+ * connection with all messages that are still being transferred.
  */
 const stallTimeout = 5000;
 /**
- * The length up to which packets are sent together in one frame, in bytes. The broker answers only after it has
- * received a whole frame, so on a slow connection a long frame would look like a stall.
+ * Packets are sent together in one frame up to this length, in bytes. The broker answers only after it has received the
+ * whole frame, so on a slow connection, a long frame would look like a stalled connection.
  */
 const maxFrameLength = 4096;
 /** The length of the longest packet that is accepted, in bytes. Much longer than any message from a device. */
@@ -59,8 +59,8 @@ const encodeString = (value: string): [Uint8Array, Uint8Array] => {
 const readUint16 = (bytes: Uint8Array, start: number): number => (bytes[start]! << 8) | bytes[start + 1]!;
 
 /**
- * Reads the length that follows the first byte of a packet. `end` is the position after it. Returns `undefined` if
- * bytes are missing, or if the length is invalid.
+ * Reads a length as `encodePacket` writes it. `end` is the position after the length. Returns `undefined` if bytes are
+ * missing, or if the length is invalid.
  */
 function readLength(bytes: Uint8Array, start: number): { value: number; end: number } | undefined {
   let value = 0;
@@ -87,8 +87,10 @@ function encodePacket(type: number, flags: number, ...parts: Uint8Array[]): Uint
 
 export class MqttLink {
   private readonly socket: WebSocket;
+  /** Whether the broker has accepted the connection. */
   private isAccepted = false;
   private isClosed = false;
+  /** Settles the promise of `waitUntilConnected`. `undefined` before the call and after the result. */
   private pendingReady: { resolve(): void; reject(error: Error): void } | undefined;
   private readonly stopPinging: () => void;
   /** The number of published messages and pings that the broker hasn't answered. */
@@ -97,7 +99,7 @@ export class MqttLink {
   /** Returns the time since the last frame was sent, in ms. */
   private timeSinceSend = startStopwatch();
   private lastId = 0;
-  /** By packet ID: runs if the broker never acknowledges the message. */
+  /** By packet ID: the functions that run if the broker never acknowledges a message. */
   private readonly rollbacks = new Map<number, () => void>();
   /** By packet ID: the topics of subscriptions that the broker hasn't answered. */
   private readonly pendingSubscriptions = new Map<number, string>();
@@ -105,7 +107,7 @@ export class MqttLink {
   private incompletePacket = noBytes;
   private outgoingPackets: Uint8Array[] = [];
   private outgoingLength = 0;
-  /** The bytes of all waiting acknowledgements in one list, because there can be many. */
+  /** The bytes of the acknowledgements that haven't been sent yet. One list for all, because there can be many. */
   private acknowledgements: number[] = [];
   private cancelFlush: (() => void) | undefined;
 
@@ -131,7 +133,7 @@ export class MqttLink {
     this.stopPinging = runEvery((keepAliveSeconds * 1000) / 2, () => this.ping());
   }
 
-  /** From the broker's acceptance until either side begins to close the connection. */
+  /** True after the broker has accepted the connection, until either side begins to close it. */
   get connected(): boolean {
     return this.isAccepted && !this.isClosed && this.socket.readyState === socketStates.open;
   }
@@ -157,6 +159,7 @@ export class MqttLink {
     this.cancelStallTimeout?.();
     this.pendingReady?.reject(new Error('no broker'));
     this.pendingReady = undefined;
+    // Begin with the newest command, because the value that its rollback restores may itself be an optimistic one.
     const lostRollbacks = [...this.rollbacks.values()].toReversed();
     this.rollbacks.clear();
     for (const rollBack of lostRollbacks) rollBack();
@@ -177,11 +180,12 @@ export class MqttLink {
   /** Sends a ping, and closes the connection if the broker doesn't answer in time. */
   ping(): void {
     if (!this.connected) return;
+    // The broker has already ended this connection.
     if (this.timeSinceSend() > brokerIdleTimeout) return this.close();
     this.queuePacket(encodePacket(packetType.pingreq, 0));
     this.pendingAnswerCount++;
-    // Restart the timeout even if an earlier answer is still missing: after a return to the foreground, it may be on
-    // its way.
+    // Restart the timeout even if an earlier answer is still missing. That answer may arrive soon, for example after a
+    // return to the foreground.
     this.restartStallTimeout();
   }
 
@@ -213,7 +217,7 @@ export class MqttLink {
     );
   }
 
-  /** Packets that are sent in the same task go out together, as one frame. */
+  /** Sends a packet at the end of the current task, in one frame with all other packets of this task. */
   private queuePacket(packet: Uint8Array): void {
     if (this.outgoingLength + packet.length > maxFrameLength) this.flush();
     this.outgoingLength += packet.length;

@@ -1,9 +1,9 @@
 /**
- * Delays new attempts to connect to the broker after bad connections. Without a delay, a broker that closes every
- * connection at once would be flooded with attempts, because the open screens of all phones reconnect immediately.
+ * Delays new attempts to connect to the broker after bad connections. Without a delay, all phones would reconnect
+ * immediately, and flood a broker that closes every connection at once.
  *
- * A connection was good if it delivered a message or lasted ten seconds. After a good one there is no delay, so a user
- * who walks through a house with bad Wi-Fi doesn't have to wait.
+ * A connection was good if it delivered a message or lasted ten seconds. After a good connection there is no delay, so a
+ * user who walks through a house with bad Wi-Fi doesn't have to wait.
  */
 import { runAfter } from '../../platform/timers';
 
@@ -27,8 +27,9 @@ export class ReconnectDelay {
   /** The delay before the next attempt, in ms. Doubles with each bad connection in a row. */
   private delay = 0;
   private lastAttemptAt = -Infinity;
-  /** The earliest time for the next attempt, on the clock of `now()`. */
+  /** The earliest time for the next attempt, as returned by `now()`. */
   private nextAttemptAt = -Infinity;
+  /** Makes `waitForNextAttempt` check the time again, because `nextAttemptAt` has changed. */
   private endWait = (): void => undefined;
 
   onConnected(): void {
@@ -39,7 +40,7 @@ export class ReconnectDelay {
     if (this.connection) this.connection.hasReceivedData = true;
   }
 
-  /** Sets the delay according to the last connection, once after it has ended. */
+  /** Sets the delay according to the last connection. Does nothing if this was already done. */
   private updateDelay(): void {
     if (!this.connection) return;
     const { connectedAt, hasReceivedData } = this.connection;
@@ -74,7 +75,7 @@ export class ReconnectDelay {
     this.endWait();
   }
 
-  /** Ends the delay, for example after a change of network: the bad connections say nothing about the new one. */
+  /** Ends the delay, for example after a change of network: connections may be better on the new network. */
   reset(): void {
     this.connection = undefined;
     this.delay = 0;

@@ -5,7 +5,7 @@ import { joinBytes } from '../bytes';
 
 /** How long an unreadable notification waits for the rest of its message, in ms. */
 const maxPause = 1000;
-/** Enough for the longest known message: a master's list of all slaves on a full bus. */
+/** How many notifications are joined at most. The longest known message, a master's list of its slaves, needs fewer. */
 const maxPartCount = 200;
 
 const [openBracket, openBrace] = [0x5b, 0x7b];
@@ -28,7 +28,7 @@ export function createNotificationReader<T>(
   let hasLogged = false;
 
   function parseJoinedParts(): T | undefined {
-    // The oldest parts may belong to a message whose end was lost. So try each part as the beginning.
+    // The oldest parts may belong to a message whose end was lost. So try each part as the beginning of the message.
     for (const [index, part] of parts.slice(0, -1).entries()) {
       if (part[0] !== openBrace && part[0] !== openBracket) continue;
       try {
@@ -47,14 +47,14 @@ export function createNotificationReader<T>(
     try {
       return parse(bytes);
     } catch (error) {
-      // Log only the first one, because a device may send all its messages in parts.
+      // Log only the first error, because a device may send all its messages in parts.
       if (!hasLogged) logUnreadable(error);
       hasLogged = true;
     }
     if (timeSinceLastPart() > maxPause) parts = [];
     timeSinceLastPart = startStopwatch();
     parts = [...parts, bytes].slice(-maxPartCount);
-    // A long list has about a hundred parts. Parsing all of them again after each part would make a phone slow.
+    // A long message has about a hundred parts. To parse all of them again after each part would be slow on a phone.
     return mayEndMessage(bytes) ? parseJoinedParts() : undefined;
   };
 }

@@ -12,19 +12,19 @@ import { settings } from '../settings';
 export const mqttClient = new MqttConnection(settings.broker);
 
 /**
- * How long a callback may wait for the connection, in ms. After this time, users no longer expect a command to have an
- * effect.
+ * How long a callback may wait for the connection, in ms. A user no longer expects a command to have an effect after this
+ * time.
  */
 const maxWaitTime = 5000;
 /**
- * How long the phone may need to find its network again after the app's return from the background, in ms. Until then,
- * each attempt to connect fails immediately, which doesn't mean that there is no network.
+ * How long the phone may need to find its network again after the app's return from the background, in ms. During this
+ * time, a failed attempt to connect doesn't mean that there is no network.
  */
 const networkRecoveryTime = 5000;
 
 interface WaitingCallback {
   callback: () => void;
-  /** The link that sends this command, if it can also use Bluetooth or the LAN. */
+  /** The link of the screen that sends this command. Only set if this link can also use Bluetooth or the LAN. */
   sender?: object;
   rollBack?: ReturnType<typeof getRollbackOfCurrentCommand>;
   /** Returns the time since the callback started to wait, in ms. */
@@ -36,12 +36,10 @@ let isConnecting = false;
 let isSignedOut = false;
 
 /**
- * Connects to the broker, then runs the callback and emits "mqttChongLian" ("MQTT reconnected"). If the client is
- * already connected, the callback runs at once and nothing is emitted. If the attempt fails or the callback has waited
- * for `maxWaitTime`, the callback never runs, and the optimistic updates for its commands are rolled back. A failed
- * attempt doesn't count during the `networkRecoveryTime`: `startReconnectCheck` soon makes another one.
+ * Runs the callback as soon as the client is connected to the broker, and connects the client if necessary.
  *
- * With a `sender`, `runWaitingCommands` can run the callback before the broker is connected.
+ * If this fails or takes longer than `maxWaitTime`, the callback never runs, and the optimistic updates for its commands
+ * are rolled back. With a `sender`, `runWaitingCommands` can run the callback without the broker.
  */
 export function mqttInit(callback?: () => void, sender?: object): void {
   if (mqttClient.isConnected()) return runSafely(callback);
@@ -65,17 +63,18 @@ export function mqttInit(callback?: () => void, sender?: object): void {
 }
 
 /**
- * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out the client
- * stays disconnected, even if screens are still open below the sign-in screen.
+ * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out, the client
+ * stays disconnected, even if screens behind the sign-in screen are still open.
  */
 export function resetBrokerConnection(isSignedIn: boolean): void {
   isSignedOut = !isSignedIn;
   rollBackCallbacks([...waitingCallbacks]);
+  // Without subscriptions, the new account can use the same connection.
   if (isSignedIn && !mqttClient.hasSubscriptions) return;
   mqttClient.disconnect();
 }
 
-/** Rolls back the newest update first: the value that a rollback restores may itself be an optimistic one. */
+/** Begins with the newest callback, because the value that its rollback restores may itself be an optimistic one. */
 function rollBackCallbacks(entries: WaitingCallback[]): void {
   for (const entry of entries.toReversed()) {
     entry.stopWaiting();
@@ -83,6 +82,7 @@ function rollBackCallbacks(entries: WaitingCallback[]): void {
   }
 }
 
+/** Connects the client, runs the waiting callbacks and emits "mqttChongLian" ("MQTT reconnected"). */
 async function connectAndNotify(): Promise<void> {
   const isConnected = await mqttClient.connect().then(
     () => true,
@@ -90,6 +90,7 @@ async function connectAndNotify(): Promise<void> {
   );
   isConnecting = false;
   if (!isConnected) {
+    // During the `networkRecoveryTime`, the callbacks keep waiting: `startReconnectCheck` soon tries again.
     if (timeSinceReturn() >= networkRecoveryTime) rollBackCallbacks([...waitingCallbacks]);
     return;
   }

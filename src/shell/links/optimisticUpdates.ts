@@ -1,13 +1,13 @@
 /**
- * Optimistic updates: a screen shows a new value before the device reports it, and takes the value back if the command
- * is lost. A command is lost if there is no connection to the broker within five seconds, if the broker doesn't
+ * Optimistic updates: a screen shows a new value before the device reports it, and rolls it back to the old value if the
+ * command is lost. A command is lost if there is no connection to the broker within five seconds, if the broker doesn't
  * acknowledge the command, or if a Bluetooth write or a datagram fails.
  *
  * This only works for commands that are sent before the `send` callback returns, or that wait for the broker by then
  * (`mqttInit`). It doesn't cover commands that are sent after an `await` or by a timer.
  */
 
-/** Takes back the updates for one command. */
+/** Rolls back the updates for one command. */
 type Rollback = (() => void) & { onWaiting?: OnWaiting };
 /** Runs with `true` when the command has to wait for the broker, and with `false` when it is sent after all. */
 type OnWaiting = (isWaiting: boolean) => void;
@@ -15,8 +15,8 @@ type OnWaiting = (isWaiting: boolean) => void;
 let currentCommandRollback: Rollback | undefined;
 
 /**
- * The rollback for the command that is being sent. Code that sends messages gets it before the first `await`, and calls
- * it if the message is lost.
+ * Returns the function that rolls back the updates for the command that is being sent. Code that sends messages must call
+ * this before its first `await`, and call the returned function if the message is lost.
  */
 export const getRollbackOfCurrentCommand = (): Rollback | undefined => currentCommandRollback;
 
@@ -25,7 +25,7 @@ interface TrackedCommand {
   send: () => void;
   /** Runs once if any of these commands is lost. */
   onLost: () => void;
-  /** Without it, the `onWaiting` of the outer call runs, if calls are nested. */
+  /** If this is missing and calls are nested, the `onWaiting` of the outer call runs. */
   onWaiting?: OnWaiting;
 }
 
@@ -68,9 +68,8 @@ export function showOptimistically<T extends object>(state: T, changes: Partial<
 }
 
 /**
- * Like `showOptimistically`, for one entry of a list. `showOptimistically` doesn't work for a whole list: if another
- * entry changes meanwhile, the state holds a new list, so a lost change could not be found and taken back, and the next
- * command would send it.
+ * Like `showOptimistically`, but for one entry of a list. Don't pass a whole list to `showOptimistically`: if another entry
+ * changes before the command is lost, the state contains a new list, and the lost change isn't rolled back.
  */
 export function showEntryOptimistically<Name extends string, Entry>(
   state: Record<Name, readonly Entry[]>,

@@ -16,7 +16,7 @@ const numberPattern = /-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
 const namePattern = /[\p{L}_$][\p{L}\p{Nd}_$]*/uy;
 const whitespace = /\s*/y;
 const escapes: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f', v: '\v', 0: '\0', '\n': '' };
-/** Much deeper than the messages of any device, but too shallow for a stack overflow. */
+/** How deep lists and objects may be nested. More than in the messages of any device, but without a stack overflow. */
 const maxDepth = 500;
 
 const [doubleQuote, singleQuote, comma, colon, openList, closeList, openRecord, closeRecord] = Array.from(
@@ -41,7 +41,9 @@ function parseRelaxed(text: string): unknown {
   /** Skips white space, and returns the code of the next character. Returns `NaN` at the end of the text. */
   const peek = (): number => {
     let code = text.charCodeAt(position);
+    // A space, a line feed, a carriage return or a tab.
     while (code === 32 || code === 10 || code === 13 || code === 9) code = text.charCodeAt(++position);
+    // Other white space is rare, and needs the slower regular expression.
     if (code < 32 || code >= 128) {
       matchPattern(whitespace);
       code = text.charCodeAt(position);
@@ -61,6 +63,7 @@ function parseRelaxed(text: string): unknown {
 
   function readValue(): unknown {
     const code = peek();
+    // A digit or a minus sign.
     if ((code >= 48 && code <= 57) || code === 45) return readNumber();
     if (code === doubleQuote || code === singleQuote) return readString(code);
     if (code === openRecord || code === openList) {
@@ -86,7 +89,8 @@ function parseRelaxed(text: string): unknown {
       whole = whole * 10 + code - 48;
       code = text.charCodeAt(++position);
     }
-    // Nearly all numbers that devices send are short and whole.
+    // Nearly all numbers that devices send are short and whole. A point (46) or an "e" (101, or 69 for "E") would continue
+    // the number.
     if (position > start && position - start < 16 && code !== 46 && (code | 32) !== 101) return whole;
     position = start;
     const numberText = matchPattern(numberPattern);
@@ -129,6 +133,7 @@ function parseRelaxed(text: string): unknown {
   function readKey(): string {
     const code = peek();
     if (code === doubleQuote || code === singleQuote) return readString(code);
+    // Most keys without quotes consist only of the letters a to z and A to Z.
     const start = position;
     let letter = code;
     while ((letter >= 97 && letter <= 122) || (letter >= 65 && letter <= 90)) letter = text.charCodeAt(++position);

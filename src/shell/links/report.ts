@@ -6,16 +6,11 @@ import { parseRelaxedJson } from './parseRelaxedJson';
 /** A message from a device, as parsed from its text. */
 export type Report = Record<string, unknown>;
 
-/**
- * The length of the longest message that is accepted, in bytes. The longest known message is far shorter: a master's
- * list of all slaves on a full bus.
- */
+/** The length of the longest message that is accepted, in bytes. Much longer than any known message. */
 const maxLength = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
-/**
- * Throws if the message is neither an object nor a list. Over Bluetooth, a supply sends its programs as a list.
- */
+/** Throws if the message is neither an object nor a list. Over Bluetooth, a power supply sends its programs as a list. */
 export function parseReportOrList(bytes: Uint8Array): Report | unknown[] {
   if (bytes.length > maxLength) throw new Error(`${bytes.length} bytes`);
   const content = parseRelaxedJson(decoder.decode(bytes));
@@ -23,7 +18,7 @@ export function parseReportOrList(bytes: Uint8Array): Report | unknown[] {
   return content as Report | unknown[];
 }
 
-/** Returns `undefined` if the message isn't an object, and logs a warning that names the sender. */
+/** Returns `undefined` if the message isn't an object, and logs a warning with the sender's name or address. */
 export function parseReport(bytes: Uint8Array, sender: string): Report | undefined {
   try {
     const content = parseReportOrList(bytes);
