@@ -111,16 +111,16 @@ export class Motor extends Screen<DeviceParams> {
    */
   getOutputState(output: Output): 0 | 1 | undefined {
     const level = this.state[outputFields[output].level];
-    const active = this.state[outputFields[output].active];
-    if (Number.isNaN(level) || Number.isNaN(active)) return undefined;
-    return level === active ? 1 : 0;
+    const activeLevel = this.state[outputFields[output].activeLevel];
+    if (Number.isNaN(level) || Number.isNaN(activeLevel)) return undefined;
+    return level === activeLevel ? 1 : 0;
   }
 
   setOutputState(output: Output, newState: 0 | 1) {
     if (!this.state.hasStatus || newState === this.getOutputState(output)) return;
-    const active = this.state[outputFields[output].active];
-    const inactive = active === 1 ? 0 : 1;
-    const level = newState ? active : inactive;
+    const activeLevel = this.state[outputFields[output].activeLevel];
+    const inactiveLevel = activeLevel === 1 ? 0 : 1;
+    const level = newState === 1 ? activeLevel : inactiveLevel;
     setOptimistically(this, this.state, outputFields[output].level, level, () =>
       this.link.commonSingleMessage(output, newState),
     );

@@ -77,15 +77,19 @@ export class MotorDialogs {
 
   /** Returns `false` and sends nothing if the value isn't valid. */
   private sendValue(method: ValueMethod, value: string, unit: number): boolean {
-    if (method === 'dly' || method === 'opt') {
-      const time = calTimeMQVal(value, unit);
-      if (time) this.link.commonArrayMessage(method, time);
-      return time !== undefined;
-    }
+    if (method === 'dly' || method === 'opt') return this.sendTime(method, value, unit);
     const frequency = { value, unit };
     if (!isFrequencyInRange(frequency, this.link.state.workMode)) return false;
-    if (method !== 'fre') return this.sendFrequencyLimit(method, frequency);
+    if (method === 'f-n' || method === 'f-u') return this.sendFrequencyLimit(method, frequency);
     this.link.sendFrequency(method, this.clampFrequency(frequency));
+    return true;
+  }
+
+  /** Returns `false` and sends nothing if the controller can't store the time. */
+  private sendTime(method: 'dly' | 'opt', value: string, unit: number): boolean {
+    const time = calTimeMQVal(value, unit);
+    if (!time) return false;
+    this.link.commonArrayMessage(method, time);
     return true;
   }
 
@@ -115,7 +119,8 @@ export class MotorDialogs {
   openLevelPicker(output: Output): void {
     const { state } = this.link;
     if (!state.hasStatus) return;
-    Object.assign(this.state, { levelPicker: { output }, inputVal: state[outputFields[output].active] ? 1 : 0 });
+    const isActiveLevelHigh = Boolean(state[outputFields[output].activeLevel]);
+    Object.assign(this.state, { levelPicker: { output }, inputVal: isActiveLevelHigh ? 1 : 0 });
   }
 
   sendActiveLevel(): void {

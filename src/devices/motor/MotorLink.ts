@@ -12,6 +12,9 @@ import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
 
+/** How often the app has to ask whether the controller is online. The protocol requires this repetition. */
+const onlineQueryCount = 4;
+
 export class MotorLink {
   readonly state = observableState({
     /** Whether the controller is online. `undefined` until the app knows it. */
@@ -70,7 +73,7 @@ export class MotorLink {
   private connectQjMqtt() {
     const { link } = this;
     const { macAddress: mac } = this.device;
-    for (let n = 0; n < 4; n++)
+    for (let n = 0; n < onlineQueryCount; n++)
       link.publish(`findisonline${mac}`, `{"method":"isOnline", "mac": "${mac}", "commandContent": ""}`);
     link.subscribe(`returnisonline${mac}`, 0);
     this.publishCommand(`{"method":"find", "mac": "${mac}", "time":${DateUtils.getTimeStamp()}}`);

@@ -56,7 +56,7 @@ const OutputControls = observer(({ motor, output }: { motor: Motor; output: Outp
         label={
           output === 'brake' ? joinTexts(t('DIANJI刹车使能'), ':') : joinTexts(t('DIANJI正向'), t('DIANJI使能'), ':')
         }
-        value={formatLevel(motor.state[outputFields[output].active])}
+        value={formatLevel(motor.state[outputFields[output].activeLevel])}
         onPress={() => motor.dialogs.openLevelPicker(output)}
         last={output === 'dir'}
         testID={`level-${output}`}

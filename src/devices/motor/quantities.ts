@@ -42,17 +42,21 @@ export function parseFreq(value: number, code: number): string | undefined {
 export function isFrequencyInRange({ value, unit }: Quantity, workMode: number): boolean {
   const frequency = Number(value);
   if (unit === 0) return Number.isInteger(frequency) && frequency >= 0 && frequency <= 999;
-  return frequency >= 1 && frequency <= (workMode === 0 ? 150 : 15);
+  const maxKHz = workMode === 0 ? 150 : 15;
+  return frequency >= 1 && frequency <= maxKHz;
 }
 
 /** Converts a frequency for a command. Frequencies outside the motor's range become its limit. */
 export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
   if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), 0];
   const kHz = parseNumber(entry);
+  // The lowest frequency in this unit is 1.00 kHz.
   if (Number.isNaN(kHz) || kHz < 1) return [100, 1];
   if (kHz < 10) return [toScaledInteger(entry, 2), 1];
+  // The highest frequency of the fine mode is 15.0 kHz.
   if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), 2];
-  return kHz < 100 ? [toScaledInteger(entry, 1), 2] : [Math.min(toScaledInteger(entry, 0), 150), 3];
+  if (kHz < 100) return [toScaledInteger(entry, 1), 2];
+  return [Math.min(toScaledInteger(entry, 0), 150), 3];
 }
 
 /** The highest number in a command for a time, whatever its unit. */
@@ -79,8 +83,14 @@ function convertSeconds(entry: string): ValueAndCode {
   return [Number(shiftDecimalPoint(entry, -decimals)), decimalsByCode.indexOf(decimals)];
 }
 
-/** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
-export const getFreqSliderValueByFreq = (value: number, code: number): number => value + 900 * code;
+/**
+ * On the slider, the ranges of the four codes follow one another. The values of code 0 end at 999. Those of each later
+ * code start again at 100, so their positions are higher by this number.
+ */
+const positionsPerCode = 900;
+
+/** Returns the slider's position for a frequency. */
+export const getFreqSliderValueByFreq = (value: number, code: number): number => value + positionsPerCode * code;
 
 /** Returns the code of the frequency range at this position of the slider. */
 function getCodeAtPosition(position: number, workMode: number): number {
@@ -88,13 +98,15 @@ function getCodeAtPosition(position: number, workMode: number): number {
   if (position < 1900) return 1;
   // In the fine mode, frequencies end at 15.0 kHz, so code 3 is not used.
   const isFineMode = workMode !== 0;
-  return position < 2800 || isFineMode ? 2 : 3;
+  if (position < 2800 || isFineMode) return 2;
+  return 3;
 }
 
 /** Returns the frequency for a position of the slider. */
 export function setFreqBySliderValue(position: number, workMode: number): Quantity {
   const code = getCodeAtPosition(position, workMode);
-  return { value: parseFreq(position - 900 * code, code), unit: Math.min(code, 1) };
+  const isInHertz = code === 0;
+  return { value: parseFreq(position - positionsPerCode * code, code), unit: isInHertz ? 0 : 1 };
 }
 
 /** Whether the first frequency is higher than the second. `false` if one of them is unknown. */

@@ -52,13 +52,14 @@ interface RangeSliderProps {
   motor: Motor;
   slider: 'freq' | 'duty';
   label: string;
-  range: readonly [lower: number, value: number, upper: number];
+  /** The reported value with its limits, as positions of the slider. */
+  range: { lower: number; value: number; upper: number };
   isLocked?: boolean;
   onSlidingComplete: (position: number) => void;
 }
 
 const RangeSlider = observer(
-  ({ motor, slider, label, range: [lower, value, upper], isLocked, onSlidingComplete }: RangeSliderProps) => {
+  ({ motor, slider, label, range: { lower, value, upper }, isLocked, onSlidingComplete }: RangeSliderProps) => {
     const isKnown = !Number.isNaN(value) && lower <= upper;
     const isDisabled = isLocked || !isKnown;
     const rangeAndValue = isKnown
@@ -114,7 +115,7 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
         motor={motor}
         slider="freq"
         label={t('SHEBEICAOZUO频率')}
-        range={[state.freqSliderLowerLimit, state.freqSliderValue, state.freqSliderTopLimit]}
+        range={{ lower: state.freqSliderLowerLimit, value: state.freqSliderValue, upper: state.freqSliderTopLimit }}
         onSlidingComplete={position => motor.sendSliderFrequency(position)}
       />
     </Card>
@@ -161,7 +162,7 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
         motor={motor}
         slider="duty"
         label={t('DIANJI占空比')}
-        range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
+        range={{ lower: state.dutyLowerLimit, value: state.duty, upper: state.dutyTopLimit }}
         isLocked={isAnalog}
         onSlidingComplete={position => motor.sendSliderDuty(position)}
       />

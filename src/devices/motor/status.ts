@@ -17,12 +17,17 @@ export const isStatusList = (list: unknown): boolean => integerAt(list, 0) >= 0;
 
 export function parseStatus(list: unknown) {
   const numberFrom = (position: number) => integerAt(list, position);
-  const parseQuantity = (position: number, hasLargeUnit: (code: number) => boolean): Quantity => ({
-    value: parseFreq(numberFrom(position), numberFrom(position + 1)),
-    unit: Number(hasLargeUnit(numberFrom(position + 1))),
-  });
-  const parseFrequency = (position: number) => parseQuantity(position, code => code > 0);
-  const parseTime = (position: number) => parseQuantity(position, code => code === 3);
+  // The code of a frequency or a time follows its value.
+  const parseFrequency = (position: number): Quantity => {
+    const code = numberFrom(position + 1);
+    const isInKHz = code > 0;
+    return { value: parseFreq(numberFrom(position), code), unit: isInKHz ? 1 : 0 };
+  };
+  const parseTime = (position: number): Quantity => {
+    const code = numberFrom(position + 1);
+    const isInMinutes = code === 3;
+    return { value: parseFreq(numberFrom(position), code), unit: isInMinutes ? 1 : 0 };
+  };
   const parseSliderValue = (position: number) =>
     getFreqSliderValueByFreq(numberFrom(position), numberFrom(position + 1));
   return {
@@ -90,8 +95,8 @@ export const switchFields = {
  * brakes or turns forward.
  */
 export const outputFields = {
-  brake: { level: 'a1State', active: 'a1DianPing' },
-  dir: { level: 'a2State', active: 'a2DianPing' },
+  brake: { level: 'a1State', activeLevel: 'a1DianPing' },
+  dir: { level: 'a2State', activeLevel: 'a2DianPing' },
 } as const;
 export type Output = keyof typeof outputFields;
 

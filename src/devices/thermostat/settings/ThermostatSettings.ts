@@ -64,7 +64,8 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
   protected override onOpen() {
     this.link.open();
     void this.info.getChanPinXingHao();
-    if (this.page.settingCards.flat().includes('notices')) void this.notices.getDeviceInfo();
+    const hasNoticeRows = this.page.settingCards.flat().includes('notices');
+    if (hasNoticeRows) void this.notices.getDeviceInfo();
   }
 
   protected override onClose() {
