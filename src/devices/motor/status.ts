@@ -12,7 +12,7 @@ function integerAt(list: unknown, position: number): number {
   return Number.isSafeInteger(number) ? number : NaN;
 }
 
-/** A list without the mode can't be used, because the duty cycles depend on it. Other numbers may be missing. */
+/** Whether a list is a usable status. It must contain the work mode, because the duty cycles depend on it. */
 export const isStatusList = (list: unknown): boolean => integerAt(list, 0) >= 0;
 
 export function parseStatus(list: unknown) {
@@ -46,7 +46,7 @@ export function parseStatus(list: unknown) {
     freqSliderTopLimit: parseSliderValue(9),
     /** The delay before the motor starts. */
     yanShiTime: parseTime(11),
-    /** Whether this delay is enabled. Like all switches below, 1 for on and 0 for off. */
+    /** Whether the start delay is enabled. This and the other numbers that say "whether" are 1 for yes and 0 for no. */
     yanShiKaiGuan: numberFrom(13),
     /** The maximum running time. */
     zuiDaTime: parseTime(14),
@@ -56,6 +56,7 @@ export function parseStatus(list: unknown) {
     shangDianStatus: numberFrom(17),
     /** Whether the controller sends notices by WeChat. */
     weixinNotice: itemAt(list, 19) === 1,
+    /** Whether the buttons of the controller are locked. */
     buttonLock: numberFrom(20),
     /** The duration of the soft start, in seconds. */
     ruanQiDongTime: numberFrom(21),
@@ -65,8 +66,9 @@ export function parseStatus(list: unknown) {
     ruanTingZhiTime: numberFrom(23),
     /** Whether the soft stop is enabled. */
     ruanTingZhiKaiGuan: numberFrom(24),
-    /** The levels of the outputs A1 (brake) and A2 (direction): 1 for high, 0 for low. */
+    /** The level of the output A1 (brake): 1 for high, 0 for low. */
     a1State: numberFrom(25),
+    /** The level of the output A2 (direction): 1 for high, 0 for low. */
     a2State: numberFrom(26),
     /** How the user controls A1 and A2: 0 for separately, 1 for a combination of both. */
     a1a2KongZhi: numberFrom(27),
