@@ -167,7 +167,7 @@ const initialDevices: Record<string, Seed[]> = {
       { lan: '10:0:0:62' },
     ],
     [0x0254, 'Quiet supply', 'supply', createPowerSupply({ state: { 'V-SET': 330, BUZZER: 2 } })],
-    [0x0255, '老款数控电源', 'supply', createPowerSupply({ length: 36 })],
+    [0x0255, '老款数控电源', 'supply', createPowerSupply({ statusLength: 36 })],
     [
       0x0256,
       'Anodising supply',

@@ -54,6 +54,8 @@ const [STANDBY, DELAY, COOLING, DEFROST, DRIP] = [0, 1, 2, 3, 4];
 const [MANUAL, AUTOMATIC, CYCLE] = [0, 1, 2];
 /** A value of `coolMode`: the device cools only while a slot of the schedule is active. */
 const TIMED = 2;
+/** The values of `alarm`. */
+const alarms = { none: 0, sensorLost: 1, tooWarm: 2, tooCold: 3 };
 const MINUTE = 60_000;
 
 /** `reportStatus` runs after each change that a command or a timer has caused. */
@@ -84,10 +86,10 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     if (!getValue('defrostEnabled')) return false;
     if (coilLimitEnabled && getValue('coil') >= maxCoilTemperature) return false;
     if (getValue('defrostMode') !== AUTOMATIC) return defrostTimer.isRunning;
-    return (
-      getValue('coil') < getValue('defrostStop') &&
-      (getValue('phase') === DEFROST || getValue('coil') <= getValue('defrostStart'))
-    );
+    // An automatic defrost begins at the start temperature of the coil, and lasts until the stop temperature.
+    const isBelowStop = getValue('coil') < getValue('defrostStop');
+    const hasBegun = getValue('phase') === DEFROST || getValue('coil') <= getValue('defrostStart');
+    return isBelowStop && hasBegun;
   }
 
   /** Whether the device should cool now. Cooling that has started continues until the stop temperature is reached. */
@@ -95,7 +97,8 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     if (getValue('coolMode') === MANUAL) return manualCoolingTimer.isRunning;
     if (getValue('coolMode') === TIMED && !isSlotActive) return false;
     if (isSensorLost || getValue('reading') <= getValue('coolStop')) return false;
-    return getValue('phase') === DELAY || getValue('phase') === COOLING || getValue('reading') >= getValue('coolStart');
+    const hasStarted = getValue('phase') === DELAY || getValue('phase') === COOLING;
+    return hasStarted || getValue('reading') >= getValue('coolStart');
   }
 
   /** Returns the phase that should follow now. This can also be the present phase. */
@@ -116,14 +119,15 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
 
   function getAlarmCode() {
     const [, highAlarm, lowAlarm, highAlarmEnabled, lowAlarmEnabled] = coolingRecord;
-    if (isSensorLost) return 1;
-    if (highAlarmEnabled && getValue('reading') >= highAlarm) return 2;
-    if (lowAlarmEnabled && getValue('reading') <= lowAlarm) return 3;
-    return 0;
+    if (isSensorLost) return alarms.sensorLost;
+    if (highAlarmEnabled && getValue('reading') >= highAlarm) return alarms.tooWarm;
+    if (lowAlarmEnabled && getValue('reading') <= lowAlarm) return alarms.tooCold;
+    return alarms.none;
   }
 
   /** Updates the phase, the timers, the total running times and the alarm in the status array. */
   function updateState() {
+    // Count the time since the last call for the phase that is ending now, or continues.
     const minutes = Math.floor((device.environment.now() - runTimesCountedUntil) / MINUTE);
     runTimesCountedUntil += minutes * MINUTE;
     if (getValue('phase') === COOLING) coolingRecord[coolingPositions.totalMinutes] += minutes;
@@ -137,8 +141,10 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
       state[positions.phase] = phase;
     }
     if (phase !== DEFROST) defrostTimer.stop();
-    if (!getValue('power') || getValue('coolMode') !== MANUAL) manualCoolingTimer.stop();
-    if (!getValue('power') || getValue('defrostMode') !== CYCLE) cycleTimer.stop();
+    const canCoolManually = getValue('power') && getValue('coolMode') === MANUAL;
+    if (!canCoolManually) manualCoolingTimer.stop();
+    const defrostsPeriodically = getValue('power') && getValue('defrostMode') === CYCLE;
+    if (!defrostsPeriodically) cycleTimer.stop();
     else if (!cycleTimer.isRunning) cycleTimer.start(getValue('cycleHours') * 60 * MINUTE);
 
     state[positions.phaseSecondsLeft] = phaseTimer.secondsLeft;

@@ -134,9 +134,9 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     version: () => device.sendReport('returnversion', { version: device.version }),
     update({ codeurl, param }) {
       const { reportUpgradeResult, reportsUpgradeProgress, usesAddressFirstTopics } = device.behaviour;
+      const reportsProgress = !reportUpgradeResult || reportsUpgradeProgress;
       const sendProgress = (report: ProgressReport) => {
-        if (!reportUpgradeResult || reportsUpgradeProgress)
-          device.sendReport('ClientProducerToServer', { method: 'update', ...report });
+        if (reportsProgress) device.sendReport('ClientProducerToServer', { method: 'update', ...report });
       };
       const sendResult = (err: number) => {
         device.sendReport('returnupdate', { update: toUpgradeResult(err) });

@@ -11,8 +11,8 @@ import { createSupply, type SupplySeed, type Supply } from './supply.mts';
 interface PowerSupplySeed extends SupplySeed {
   /** The supply's address on the bus of a master. Messages that contain another address are ignored. */
   address?: number | null;
-  /** The length of the status array. It is shorter with older firmware. */
-  length?: number;
+  /** The number of values in a status report. Older firmware reports fewer values. */
+  statusLength?: number;
   programs?: StoredPrograms;
 }
 
@@ -30,14 +30,19 @@ export const createDataGroupHandlers = (device: Device, { groups }: Supply): Rec
 });
 
 export const createPowerSupply =
-  ({ state: initialState, address = null, length, programs: storedPrograms }: PowerSupplySeed = {}): BehaviourFactory =>
+  ({
+    state: initialState,
+    address = null,
+    statusLength,
+    programs: storedPrograms,
+  }: PowerSupplySeed = {}): BehaviourFactory =>
   device => {
     const supply = createSupply(device, address ? { ...initialState, SlaveAdd: address } : initialState);
     const bus = createSupplyBus(device, supply);
     const createReport = () => ({
       MAC: device.mac,
       method: 'pw_return',
-      param: supply.state.slice(0, length),
+      param: supply.state.slice(0, statusLength),
       ERR: bus.getError(),
     });
     const reportStatus = () => device.sendRawReport('PROWT', createReport());

@@ -54,6 +54,9 @@ const busSettings: Record<string, Setting> = {
   slaveadd: [positions.busAddress, busAddress],
 };
 
+/** The Wi-Fi module reports this error while it can't reach the controller. */
+const NO_ANSWER_ERROR = 5;
+
 export interface ThermostatSeed {
   /** The values in the status array that initially differ from the default. */
   state?: Partial<Record<ValueName, unknown>>;
@@ -149,7 +152,7 @@ export function createThermostatController(
 
   const reportStatus = () => {
     if (isBusWorking()) options.updateOutputs();
-    device.sendReport('PROWT', { param: state, ERR: isBusWorking() ? 0 : 5 });
+    device.sendReport('PROWT', { param: state, ERR: isBusWorking() ? 0 : NO_ANSWER_ERROR });
   };
   device.updateRegularly(state, () => {
     if (!isBusWorking() || isReadingHeld || state[positions.fault] === faults.sensorLost) return;
