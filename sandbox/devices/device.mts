@@ -288,6 +288,7 @@ export class Device implements SimulatedDevice {
   applyControl(name: string, value: unknown) {
     const { controls = {} } = this.behaviour;
     if (!Object.hasOwn(controls, name)) throw new Error(`a ${this.role} has no control "${name}"`);
+    // For the operation log, everything that happens at the device itself counts as a pressed key.
     this.switchLog.runWithCause(causes.key, () => controls[name]!(value as never));
   }
 

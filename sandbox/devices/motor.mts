@@ -114,6 +114,7 @@ export const createMotor = (): BehaviourFactory => device => {
     const maxRunTime = getDurationInMs(state.maxRunTimeOn, times.maxRunTime);
     if (isRunning && maxRunTime) startStopTimer.start(maxRunTime);
   };
+  /** Starts the motor after the delay that the user has set, or immediately if there is none. */
   const startAfterDelay = () => {
     const delay = getDurationInMs(state.delayOn, times.delay);
     if (delay) startStopTimer.start(delay);
@@ -145,6 +146,9 @@ export const createMotor = (): BehaviourFactory => device => {
       const areLimitsInOrder = newState.dutyLower <= newState.dutyUpper;
       if (areLimitsInOrder) state[name] = param;
     });
+  /**
+   * Creates the handler that changes a delay or running time. The command contains a number and the code of its unit.
+   */
   const createTimeHandler = (name: keyof typeof times) =>
     createCommandHandler(param => {
       if (areNumbersIn(param, [integerUpTo(9999), integerUpTo(3)])) times[name] = param;

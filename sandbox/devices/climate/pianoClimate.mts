@@ -76,7 +76,10 @@ export const createPianoClimate = (): BehaviourFactory => device => {
     };
   /** Parses decimal numbers and converts them to tenths. Returns an empty list if a number is invalid. */
   const parseTenths = (param: unknown, ...ranges: Range[]) => parseNumbers(param, ...ranges)?.map(toTenths) ?? [];
-  /** Creates the handler that writes one limit or several limits, starting at this position of the status array. */
+  /**
+   * Creates the handler that writes one limit or several limits, starting at this position of the status array. If a
+   * limit is invalid, nothing changes.
+   */
   const createLimitHandler =
     (position: number, ...ranges: Range[]): CommandHandler =>
     ({ param }) => {

@@ -33,16 +33,20 @@ function createListRow(address: number, slave: Slave | undefined) {
     slave.online,
     getValue('volts'),
     getValue('amperes'),
+    // The power in watts.
     getValue('watts') / (isBigModel(state) ? 10 : 100),
     getValue('PROTECT'),
+    // 0 for off, 1 for on, 2 for standby.
     getValue('standby') ? 2 : getValue('output'),
     getValue('mode'),
     getValue('input'),
     getValue('fahrenheit'),
     getValue('inside'),
     getValue('probe'),
+    // The charge and the energy, in hundredths of an Ah and of a Wh.
     Math.floor(getValue('ampereHours') / 10),
     Math.floor(getValue('wattHours') / 10),
+    // The running time in minutes.
     getValue('hours') * 60 + getValue('minutes'),
     getValue('V-SET'),
     getValue('I-SET'),

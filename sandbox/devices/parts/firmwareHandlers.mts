@@ -74,6 +74,10 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
       isRunning = false;
       onEnd(err);
     };
+    /**
+     * Reports the failure and ends the upgrade. If the failure has no error number, its stage counts as the error
+     * number.
+     */
     const failUpgrade = (report: ProgressReport, { stage, err }: Failure) => {
       sendReport({ ...report, code: stage, err });
       endUpgrade(err || stage);
@@ -108,6 +112,7 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     device.environment.runAfter(500, () => runStep(0));
   };
 
+  /** Upgrades the Wi-Fi module. The upgrade fails if `url` isn't the URL of the latest firmware. */
   const upgradeModule = (
     url: unknown,
     sendProgress: (report: ProgressReport) => void,

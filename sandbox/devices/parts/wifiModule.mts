@@ -17,6 +17,7 @@ export function createWifiModule(device: Device) {
       if (typeof value === 'number') settings[name] = value;
       reportSettings();
     };
+  /** The command contains the Chinese and the English name of the city. */
   const handleCityCommand: CommandHandler = ({ param }) => {
     if (Array.isArray(param) && param.length === 2) settings['city'] = param;
     reportSettings();

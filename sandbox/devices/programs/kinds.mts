@@ -41,6 +41,7 @@ export const [SEQUENCES, SCANS, INTERVALS, ACTIONS, TIMERS, LOOPS] = [0, 1, 2, 3
 const DAY = 86_400;
 const repeatableProgramPositions = { name: 4, time: 5, runs: 6, pause: 7 };
 
+/** Returns the number of seconds since midnight. */
 export function getSecondOfDay(unixSeconds: number) {
   const date = new Date(unixSeconds * 1000);
   return date.getHours() * 3600 + date.getMinutes() * 60 + date.getSeconds();

@@ -35,6 +35,7 @@ export function createDisplayHandlers(
     ];
     device.sendRawReport('PROWT', { method: 'front', param });
   };
+  /** Creates the handler of a command with a number from `min` to `max`. It ignores other numbers. */
   const createNumberHandler =
     (min: number, max: number, apply: (value: number) => void): CommandHandler =>
     ({ param }) => {

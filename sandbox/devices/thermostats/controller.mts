@@ -98,6 +98,7 @@ function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
   let lastRelay = state[positions.relay];
   const getCause = () => {
     if (state[positions.relay]) lastRelay = state[positions.relay];
+    // In these cases, the thermostat hasn't switched the relay by itself.
     if (state[positions.mode] === 'M' || state[positions.emergencyStop]) return undefined;
     if (state[positions.fault] === faults.sensorLost) return causes.sensorLost;
     return state[positions.direction] === 'C' || lastRelay === 2 ? causes.cooling : causes.heating;

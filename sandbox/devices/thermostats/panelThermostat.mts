@@ -57,6 +57,8 @@ export const createPanelThermostat =
     const updateOutputs = () => {
       updateOperatingAndAlarmTime();
       const [model, firmware] = modelAndVersion;
+      // Here, the firmware version comes before the model, and is reported twice. So an upgrade can't write it
+      // directly.
       state[positions.model] = model;
       state[positions.firmware] = firmware;
       state[positions.secondFirmware] = firmware;

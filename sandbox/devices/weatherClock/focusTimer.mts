@@ -93,6 +93,7 @@ export function createFocusTimer(device: Device) {
   }
 
   function pauseTimer() {
+    // A rest period can't be paused.
     if (state !== RUNNING || isResting) return reportTimer();
     remainingTime = periodEnd - environment.now();
     changeState(PAUSED);
