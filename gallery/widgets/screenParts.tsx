@@ -132,7 +132,7 @@ export const screenParts: WidgetDemo[] = [
   ),
   createDemo(
     'StepTimeline',
-    { activeIdx: [1, undefined, 0, 2, -1] },
+    { activeIdx: [1, undefined, 0, 2, 3] },
     options => (
       <StepTimeline
         {...options}

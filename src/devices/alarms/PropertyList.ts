@@ -60,7 +60,8 @@ export class PropertyList {
   private sendChange(endpoint: Endpoint, values: Record<string, Value>, closeForm?: () => void): Promise<void> {
     return this.screen.runWithOverlay(async () => {
       const answer = await this.screen.sendRequest(endpoint, values);
-      if (answer && (answer.success || isSignInExpired(endpoint, answer))) closeForm?.();
+      const closesForm = answer && (answer.success || isSignInExpired(endpoint, answer));
+      if (closesForm) closeForm?.();
       const isAccepted = this.screen.showResult(endpoint, answer);
       // After a failure, don't wait for the list: while the phone is disconnected, the overlay would stay.
       if (isAccepted) await this.load(values['property']);

@@ -11,7 +11,7 @@ const steps = [0, 1, 2, 3, 4, 5];
 
 /** The `activeIdx` of the `StepTimeline`. */
 function findActiveStep({ uiState, stepCode }: UpgradeRun['state']): number | undefined {
-  if (uiState === 'done') return -1;
+  if (uiState === 'done') return steps.length;
   const hasReportedStage = stepCode >= 0;
   return uiState === 'running' && hasReportedStage ? stepCode : undefined;
 }

@@ -41,7 +41,7 @@ const WritingProgress = ({ percent }: { percent: number }) => (
 const PwmUpgradeView = ({ screen }: { screen: FirmwareUpgradeScreen }) => {
   const { uiState, stepCode, writePct } = screen.run.state;
   const isDone = uiState === 'done';
-  const activeIdx = isDone ? -1 : (stepByStage[stepCode] ?? 0);
+  const activeIdx = isDone ? steps.length : (stepByStage[stepCode] ?? 0);
   const renderDetail = (detail: TextKey, step: number) => {
     if (step !== writingStep) return t(detail);
     if (isDone) return t('固件校验通过设备重启完成');

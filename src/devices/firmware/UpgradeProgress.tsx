@@ -29,7 +29,9 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
   const { uiState, percent, failTitle, failErr } = run.state;
   const isDone = uiState === 'done';
   const isFailed = uiState === 'fail';
-  const color = isDone ? colors.good : isFailed ? colors.bad : colors.accent;
+  const colorUntilDone = isFailed ? colors.bad : colors.accent;
+  const color = isDone ? colors.good : colorUntilDone;
+  const titleUntilDone = isFailed ? failTitle : title;
   const shownDetail = isFailed || detail === title ? '' : detail;
   return (
     <>
@@ -55,7 +57,7 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
         </RingProgress>
         <View style={styles.words}>
           <AnnouncedText style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
-            {isDone ? t('升级完成') : isFailed ? failTitle : title}
+            {isDone ? t('升级完成') : titleUntilDone}
           </AnnouncedText>
           <Text style={styles.quiet}>{isDone ? t('设备已重启新固件') + latestVersion : shownDetail}</Text>
         </View>
@@ -86,12 +88,16 @@ export interface Step {
   value?: string;
 }
 
-/** The steps before `activeIdx` are done. -1 means that all steps are done. If it is `undefined`, no step is done or active. */
+/**
+ * Shows which steps are done. `activeIdx` is the position of the active step. It is `steps.length` when all steps are done, and
+ * `undefined` while none is done or active.
+ */
 export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: number }) => (
   <Card style={styles.steps}>
     {steps.map(({ title, detail, value }, n) => {
-      const isDone = activeIdx === -1 || n < (activeIdx ?? 0);
+      const isDone = n < (activeIdx ?? 0);
       const isActive = n === activeIdx;
+      const isPending = !isDone && !isActive;
       const isLast = n === steps.length - 1;
       return (
         <View key={title} style={styles.step} aria-current={isActive ? 'step' : undefined}>
@@ -99,7 +105,8 @@ export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: 
             <View
               style={[
                 styles.node,
-                isDone ? styles.nodeDone : isActive ? styles.nodeActive : null,
+                isDone && styles.nodeDone,
+                isActive && styles.nodeActive,
                 isDone && isLast && styles.nodeEnd,
               ]}
             >
@@ -112,7 +119,7 @@ export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: 
             {isLast ? null : <View style={[styles.line, isDone && { backgroundColor: colors.accent }]} />}
           </View>
           <View style={[styles.words, styles.stepWords, isLast && { paddingBottom: 0 }]}>
-            <Text style={[styles.stepTitle, isActive ? styles.stepActive : !isDone && { color: colors.quiet }]}>
+            <Text style={[styles.stepTitle, isActive && styles.stepActive, isPending && { color: colors.quiet }]}>
               {title}
             </Text>
             {typeof detail === 'string' ? <Text style={styles.small}>{detail}</Text> : detail}

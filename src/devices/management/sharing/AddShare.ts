@@ -44,9 +44,11 @@ export class AddShare extends Screen<Params> {
       const answer = await request(managementEndpoints.createDeviceShare, values).catch(() =>
         alert('', t('未收到答复')),
       );
-      if (!answer || !this.showResult(managementEndpoints.createDeviceShare, answer)) return;
+      if (!answer) return;
+      const isShared = this.showResult(managementEndpoints.createDeviceShare, answer);
+      if (!isShared) return;
       emit('getSheBeiFenXiangToRen');
-      // When the list of recipients closes, it makes the device's screen reload. It may have closed already, so do it
+      // When the list of recipients closes, it makes the device's screen reload. It may have closed already, so do that
       // here.
       if (!this.isOpen) emit('refSheBeiFenXiangToRen');
       // Stay open if the user has dismissed the overlay and typed another account.
