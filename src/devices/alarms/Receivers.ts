@@ -16,7 +16,7 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     hasLoadingFailed: false,
     /** Whether the form for a new receiver is open. */
     tianJiaVisable: false,
-    /** The text in this form. */
+    /** The text in the form for a new receiver. */
     tianJiaProperty: '',
     /** The receiver that the user is asked to delete. `undefined` while the dialog is closed. */
     receiverToDelete: undefined as DeviceProperty | undefined,
@@ -43,15 +43,15 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     void this.receivers.load();
   }
 
-  /** Loads the number of credits. If the back end refuses the request, the screen shows no number. */
+  /** Loads the number of credits. If the back end rejects the request, the screen shows no number. */
   private async loadCreditCount() {
     const answer = await getCurUserServiceSurplusCount(this, this.channel?.businessType ?? 0, this.params);
     if (answer) this.state.dangQianShengYuCiShu = asText(answer.result);
   }
 
   /**
-   * Adds the receiver that the user has typed. Only the back end checks whether the text is valid. If it refuses the text, the
-   * form stays open, so that the user can correct it.
+   * Adds the receiver that the user has typed. Only the back end checks whether the text is valid. If it isn't, the form
+   * stays open, so that the user can correct it.
    */
   addReceiver() {
     const { tianJiaProperty } = this.state;

@@ -49,7 +49,7 @@ export class UpgradeRun {
     this.upgrade.start(send);
   }
 
-  /** Stops the timeout until the next reconnect, because the device has replied. */
+  /** Call this for every report about the upgrade. Stops the timeout until the next reconnect, because the device has replied. */
   onReport(): void {
     this.upgrade.onProgress();
   }

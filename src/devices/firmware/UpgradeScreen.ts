@@ -16,7 +16,7 @@ export interface UpgradeParams {
   guJianVersion: string;
   /** The latest firmware version for the Wi-Fi module. */
   guJianBanBen: string;
-  /** The URL of that firmware. */
+  /** The URL of the latest firmware for the Wi-Fi module. */
   guJianDownLoadUrl: string;
   /** The installed firmware version of the product behind the module. */
   chanPinGuJianVersion: string;
@@ -41,7 +41,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
 
   /**
    * The version that the device has reported since this screen opened. This screen doesn't subscribe to these reports itself,
-   * because the screens below have done that.
+   * because the previous screens have done that.
    */
   private readonly reported = observableState({ version: undefined as string | undefined });
   private readonly applyVersion = (report: Report) => {

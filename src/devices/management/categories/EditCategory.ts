@@ -26,9 +26,9 @@ export class EditCategory extends Screen<Params> {
     shanChuFenLei: false,
     /** Whether the dialog that confirms deleting a device is open. */
     shanChuSheBei: false,
-    /** The id of the device in that dialog. */
+    /** The id of the device that the user is about to delete. */
     deleteSheBeiBusinessId: '',
-    /** The name of that device. */
+    /** The name of the device that the user is about to delete. */
     deleteSheBeiName: '',
   });
 
@@ -89,7 +89,7 @@ export class EditCategory extends Screen<Params> {
     return this.runWithOverlay(async () => {
       const answer = await this.requestOrShowError(deviceEndpoints.deleteUserDevice, { businessId });
       this.toast(answer?.successMsg?.[0]);
-      // Reload even if the back end has refused, because another phone may have deleted the device already.
+      // Reload even after an error, because another phone may have deleted the device already.
       void this.getSheBeiByClassiftId();
     });
   }

@@ -21,7 +21,7 @@ export class AddShare extends Screen<Params> {
     phonePad: '',
     /** The selected dial code. */
     textQuHaoInputValue: mobileDialCode,
-    /** The country of that dial code. */
+    /** The country of the selected dial code. */
     textQuHaoInputName: countryNameForDialCode(mobileDialCode) ?? '',
     /** Whether the country picker is open. */
     modalShow: false,

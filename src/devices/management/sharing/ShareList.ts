@@ -26,9 +26,9 @@ export class ShareList extends Screen<Params> {
     hasLoadingFailed: false,
     /** The id of the recipient in the dialog that confirms the removal. */
     fenXiangRenBusinessId: '',
-    /** The account of that recipient. */
+    /** The account of the recipient in the dialog that confirms the removal. */
     fenXiangRenPhone: '',
-    /** Whether that dialog is open. */
+    /** Whether the dialog that confirms the removal of a recipient is open. */
     quXiaoFenXiangVisable: false,
   });
 
@@ -70,7 +70,7 @@ export class ShareList extends Screen<Params> {
     return this.runWithOverlay(async () => {
       const answer = await this.requestOrShowError(managementEndpoints.deleteDeviceShare, values);
       this.toast(answer?.successMsg?.[0]);
-      // Reload even if the back end has refused, because another phone may have removed the share already.
+      // Reload even after an error, because another phone may have removed the share already.
       void this.getSheBeiFenXiangToRen();
     });
   }

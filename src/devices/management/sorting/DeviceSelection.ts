@@ -78,7 +78,7 @@ export class DeviceSelection {
     return this.sendBatchRequest(managementEndpoints.deleteUserDeviceBatch, devices);
   }
 
-  /** Changes all devices with one request. If the back end refuses, they stay selected, so that the user can try again. */
+  /** Changes all devices with one request. After an error, they stay selected, so that the user can try again. */
   private sendBatchRequest(
     endpoint: Endpoint,
     devices: SelectedDevices,

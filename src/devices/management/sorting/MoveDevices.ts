@@ -7,7 +7,7 @@ import { DeviceSelection } from './DeviceSelection';
 export interface MoveDevicesParams {
   /** The category that the devices are moved to. */
   fenLeiData: UserDeviceClassify;
-  /** Makes the screen below reload its devices. */
+  /** Makes the previous screen reload its devices. */
   onMoved: () => void;
 }
 
