@@ -118,7 +118,10 @@ export class ClassicSupply extends SupplyScreen {
     this.sendCommand('PowerWrite', () => formatText(method, value));
   }
 
-  /** The command always contains both settings. If one of them is unknown, queries them instead. */
+  /**
+   * Saves the baud rate and the device address. The command always contains both, so if one of them is unknown, queries
+   * them instead.
+   */
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.pendingBusSettings.expectConfirmation();
     this.sendCommand('wifimodulewrite', () => {

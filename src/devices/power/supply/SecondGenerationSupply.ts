@@ -213,7 +213,10 @@ export class SecondGenerationSupply extends SupplyScreen {
     this.sendCommand(() => formatFindQuery(this.addr));
   }
 
-  /** Waits for the broker, even if the commands then go over Bluetooth or the LAN. */
+  /**
+   * Saves the baud rate and the device address, each with a command of its own. Waits for the broker, even if the
+   * commands then go over Bluetooth or the LAN.
+   */
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.hasChangedBusSettings = true;
     this.busy.caoZuoZhongEnable();

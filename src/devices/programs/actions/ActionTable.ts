@@ -12,6 +12,7 @@ import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import { AiListType } from '../../kit/readings/entryCounts';
 import type { NumberFieldSpec } from '../kinds/ProgramKind';
+import { headerPositions } from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
 import { NumberFieldEditing, NumberDraft } from '../numbers/NumberDraft';
 import { minutesActionRule, createSupplyActionRule, regulatorActionRule } from '../numbers/rules';
@@ -179,7 +180,7 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    const isActionList = equalsCode(itemAt(header, 0), listType);
+    const isActionList = equalsCode(itemAt(header, headerPositions.listType), listType);
     if (!isActionList) return;
     const storedValues = rows
       .map(row => valuePositions.map(position => parseNumber(itemAt(row, position))))

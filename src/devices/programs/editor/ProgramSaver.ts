@@ -11,7 +11,15 @@ import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt, equalsCode, parseShortText } from '../../kit/readings/readings';
 import type { ProgramKind } from '../kinds/ProgramKind';
-import { getChangedValues, findFreeId, type Program, parseProgram, buildRow, rowPositions } from '../kinds/program';
+import {
+  getChangedValues,
+  findFreeId,
+  type Program,
+  parseProgram,
+  buildRow,
+  rowPositions,
+  headerPositions,
+} from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
 import type { ProgramUnits } from '../ProgramUnits';
 import type { ProgramParams } from '../deviceFamily';
@@ -153,13 +161,14 @@ export class ProgramSaver {
     this.updatePreviousScreens();
     this.step = 'stored';
     if (!this.isNew) return this.finishSaving();
+    // The list may be lost.
     this.screen.runAfter(2000, () => {
       if (this.step === 'stored') this.finishSaving();
     });
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    const isListOfThisKind = equalsCode(itemAt(header, 0), this.kind.type);
+    const isListOfThisKind = equalsCode(itemAt(header, headerPositions.listType), this.kind.type);
     if (!isListOfThisKind) return;
     this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, rowPositions.id))));
     const { sentRow, step } = this;

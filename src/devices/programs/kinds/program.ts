@@ -16,6 +16,7 @@ export type NumberFieldName =
   | TimeFieldName
   | ('loopCount' | 'loopInterval')
   | ('startIndex' | 'endIndex')
+  // In a curve, `startScan` is the set point and `endScan` the hysteresis.
   | ('scanType' | 'startScan' | 'endScan' | 'scanStep' | 'scanTime' | 'scanValue')
   | ('warningVal' | 'warningSwitch')
   // `editFlag` is 1 if an interval sets the next two values. For a regulator, these aren't a voltage and a current, but
@@ -58,6 +59,8 @@ export interface RowFormat {
 /** The positions of the values with which every row starts. The fields in `fieldNames` follow. */
 export const rowPositions = { id: 0, listType: 1, status: 2, weekMask: 3 } as const;
 const firstFieldPosition = 4;
+/** The positions in the first row of a list from the device. Its other rows are the entries. */
+export const headerPositions = { listType: 0, unit: 2 } as const;
 /** The fields that come next in the rows of sequences, scans and curves. */
 export const loopedFieldNames = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /**

@@ -16,6 +16,7 @@ import {
   parseProgram,
   buildRowWithStatus,
   rowPositions,
+  headerPositions,
 } from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
 import { type Message, ProgramLink } from '../ProgramLink';
@@ -41,7 +42,7 @@ function getSecondOfDay({ executionTime }: Program): number {
 
 export class ProgramList extends Screen<ListParams> {
   readonly state = observableState<{
-    /** In the device's order. `undefined` until the device has sent its list. */
+    /** The programs in the device's order. `undefined` until the device has sent its list. */
     originList: readonly Program[] | undefined;
     /** Whether the device may have stored a program that the list doesn't contain yet. */
     isOutdated: boolean;
@@ -123,14 +124,15 @@ export class ProgramList extends Screen<ListParams> {
 
   private applyList([header, ...rows]: unknown[]): void {
     const { kind, units } = this;
-    const isListOfThisKind = equalsCode(itemAt(header, 0), kind.type);
+    const isListOfThisKind = equalsCode(itemAt(header, headerPositions.listType), kind.type);
     if (!isListOfThisKind) return;
     const validPrograms = rows.map(row => parseProgram(kind, row)).filter(program => program !== undefined);
     if (kind.list.requiresValidRows && validPrograms.length < rows.length) return;
     const programs = validPrograms.map(program =>
       program.id === this.unconfirmedProgram?.id ? this.unconfirmedProgram : program,
     );
-    if (kind.list.headerHasUnit) units.state.unit = parseShortText(itemAt(header, 2)) ?? units.state.unit;
+    if (kind.list.headerHasUnit)
+      units.state.unit = parseShortText(itemAt(header, headerPositions.unit)) ?? units.state.unit;
     this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, rowPositions.id))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
     // While a command has no reply, the list may be older than the user's tap.
@@ -264,6 +266,7 @@ export class ProgramList extends Screen<ListParams> {
     if (isConfirmed) return;
     this.unconfirmedProgram = program;
     this.unansweredMethods.push(this.kind.methods.write);
+    // If the device doesn't confirm the program in time, show what its list contains.
     this.startTimeout(3000, () => {
       if (this.unconfirmedProgram !== program) return;
       this.unconfirmedProgram = undefined;
