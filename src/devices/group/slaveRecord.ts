@@ -22,6 +22,8 @@ type RawValues = Readonly<Record<(typeof fieldNames)[number], number>>;
 const alarmNames = [
   '', 'OVP', 'OCP', 'OPP', 'LVP', 'OAH', 'OHP', 'OTP', 'OEP', 'OWH', 'ICP', 'IVP', 'ETP', 'BAF', 'BCH',
 ];
+/** The values of `SlaveRecord.turnOn`. "standby" means that the supply itself is switched off. */
+export const outputStates = { off: 0, on: 1, standby: 2 } as const;
 /** The reported temperature if no probe is connected. */
 const noProbeValue = 8888;
 
@@ -31,7 +33,7 @@ export interface SlaveRecord {
   name: string;
   /** 0 means offline. The user can choose a slave for commands and data groups only if this is 1. */
   on: number;
-  /** The output: 0 is off, 1 is on, and 2 means that the supply itself is switched off. */
+  /** The state of the output: one of `outputStates`, or an unknown number. */
   turnOn: number;
   mode: string;
   /** Empty if there is no alarm. */
@@ -45,6 +47,14 @@ export const padAddress = (id: number): string => String(id).padStart(3, '0');
 /** Addresses and output states are sent back to the master in commands, so they must be whole numbers. */
 const wholeNumberOrZero = (value: number): number => (Number.isSafeInteger(value) ? value : 0);
 
+const offlineStatus = { turnOn: outputStates.off, mode: '--', alarm: 'OFFLINE' };
+
+const parseOnlineStatus = (raw: RawValues) => ({
+  turnOn: wholeNumberOrZero(raw.turnOn),
+  mode: getDianYuanGongZuoMoShi(raw.mode) || '--',
+  alarm: alarmNames[raw.alarm] ?? '',
+});
+
 function parseSlaveRow(row: readonly unknown[]): SlaveRecord {
   const raw = {} as Record<keyof RawValues, number>;
   for (const [position, field] of fieldNames.entries())
@@ -55,10 +65,8 @@ function parseSlaveRow(row: readonly unknown[]): SlaveRecord {
     id,
     name: `${t('从机')} ${padAddress(id)}`,
     on,
-    turnOn: on ? wholeNumberOrZero(raw.turnOn) : 0,
-    mode: (on && getDianYuanGongZuoMoShi(raw.mode)) || '--',
-    alarm: on ? (alarmNames[raw.alarm] ?? '') : 'OFFLINE',
-    units: createUnits(raw.currentResolution !== 0, raw.fahrenheit !== 0),
+    ...(on ? parseOnlineStatus(raw) : offlineStatus),
+    units: createUnits({ isBigModel: raw.currentResolution !== 0, isFahrenheit: raw.fahrenheit !== 0 }),
     raw,
   };
 }

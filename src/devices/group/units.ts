@@ -17,7 +17,7 @@ import {
  */
 export type Units = Required<Pick<SupplyValues, 'model' | 'F-C'>>;
 
-export const createUnits = (isBigModel: boolean, isFahrenheit: boolean): Units => ({
+export const createUnits = ({ isBigModel, isFahrenheit }: { isBigModel: boolean; isFahrenheit: boolean }): Units => ({
   model: isBigModel ? 0x6001 : 0x6000,
   'F-C': Number(isFahrenheit),
 });

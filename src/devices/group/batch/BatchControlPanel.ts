@@ -20,7 +20,7 @@ import {
   formatRegister,
 } from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
-import type { SlaveRecord } from '../slaveRecord';
+import { outputStates, type SlaveRecord } from '../slaveRecord';
 import { convertRawValue, getTemperatureUnit, type Units } from '../units';
 import { createAdvancedRows, type BatchButton, createCommonRows, type NumberRow, type SelectRow } from './batchRows';
 
@@ -66,8 +66,10 @@ export class BatchControlPanel {
     ...createInitialState(),
   });
   readonly rows = { common: createCommonRows(), advanced: createAdvancedRows() };
-  readonly choice = new SlaveChoice(hasChanged => {
-    if (hasChanged) this.clearSentValues();
+  readonly choice = new SlaveChoice({
+    onChosen: hasChanged => {
+      if (hasChanged) this.clearSentValues();
+    },
   });
   readonly keypad: Keypad;
   /** Returns the time since the last command, in ms. */
@@ -86,7 +88,10 @@ export class BatchControlPanel {
     this.choice.selectDev();
     const { afterUpdateValues } = this.state;
     // The master's list shows whether the voltage and the current are still true. It doesn't contain the other numbers.
-    for (const key of Object.keys(afterUpdateValues)) if (!(key in reportedNumbers)) afterUpdateValues[key] = undefined;
+    for (const key of Object.keys(afterUpdateValues)) {
+      const isReported = key in reportedNumbers;
+      if (!isReported) afterUpdateValues[key] = undefined;
+    }
     // Keep the object, so that a number still disappears if its command is lost.
     Object.assign(this.state, createInitialState(), { visible: true, afterUpdateValues });
   }
@@ -120,8 +125,8 @@ export class BatchControlPanel {
    */
   private clearDisprovedValues({ turnOn, raw, units }: SlaveRecord): void {
     const { segStates, afterUpdateValues } = this.state;
-    const power = turnOn === 1 ? 1 : 0;
-    if (segStates['power'] !== power) segStates['power'] = undefined;
+    const reportedPower = turnOn === outputStates.on ? 1 : 0;
+    if (segStates['power'] !== reportedPower) segStates['power'] = undefined;
     for (const key of ['setV', 'setI'] as const) {
       const entry = afterUpdateValues[key];
       if (!entry) continue;
@@ -187,12 +192,14 @@ export class BatchControlPanel {
     if (isTemperatureRegister(register)) return String(toRawValue(this.choice.units, register, entry));
     if (!showsAsReading) return entry.numberText;
     if (registers[register].unit === 'V') return formatVoltage(entry.numberText);
-    return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, register, entry) }, register);
+    const raw = toRawValue(entry.units, register, entry);
+    return formatRegister({ ...entry.units, [register]: raw }, register);
   }
 
   editNumber(row: NumberRow): void {
     const { units } = this.choice;
     this.keypad.open({
+      // `send` below replaces the empty function.
       ...createRegisterKeypad(units, row.register, () => undefined),
       ...row.overrides,
       title: row.label,

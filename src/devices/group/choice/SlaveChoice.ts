@@ -11,11 +11,19 @@ export interface Recipient {
   units: Units;
 }
 
-const broadcastAddress = 255;
+/** The address for commands to all slaves. */
+export const broadcastAddress = 255;
 const chipCount = 3;
 
 const isUnchanged = (slave: SelectableSlave, previous: SelectableSlave | undefined) =>
   slave.id === previous?.id && areUnitsEqual(slave.units, previous.units);
+
+interface SlaveChoiceOptions {
+  /** Runs after the user has chosen a slave. `hasChanged` is false if it was already chosen. */
+  onChosen?: (hasChanged: boolean) => void;
+  /** Runs when the user chooses a slave. Runs `choose` now, later or not at all. Without it, `choose` runs at once. */
+  confirmChoice?: (choose: () => void) => void;
+}
 
 export class SlaveChoice {
   readonly state = observableState({
@@ -37,12 +45,7 @@ export class SlaveChoice {
   /** Slaves that the user can't choose, but that are on the bus and obey commands to all slaves. */
   private unselectableSlaves: readonly SelectableSlave[] = [];
 
-  constructor(
-    /** Runs after the user has chosen a slave. `hasChanged` is false if it was already chosen. */
-    private readonly onChosen?: (hasChanged: boolean) => void,
-    /** Runs when the user chooses a slave. Runs `choose` now, later or not at all. */
-    private readonly confirmChoice = (choose: () => void) => choose(),
-  ) {}
+  constructor(private readonly options: SlaveChoiceOptions) {}
 
   /** Call this with each list that the master reports. Does nothing without a list. */
   updateSlaves(slaves?: readonly SelectableSlave[]): void {
@@ -66,13 +69,18 @@ export class SlaveChoice {
 
   /** Chooses a slave, or all slaves if there is no argument. */
   selectDev(device?: SelectableSlave): void {
-    this.state.devPickerOpen = false;
-    this.confirmChoice(() => {
-      const { chosen, representative, devices } = this.state;
-      Object.assign(this.state, { chosen: this.findUpdated(device), representative: devices[0] ?? representative });
+    const { state } = this;
+    const { onChosen, confirmChoice } = this.options;
+    const choose = () => {
+      const hasChanged = device?.id !== state.chosen?.id;
+      state.chosen = this.findUpdated(device);
+      state.representative = state.devices[0] ?? state.representative;
       this.moveChipsToChosen();
-      this.onChosen?.(device?.id !== chosen?.id);
-    });
+      onChosen?.(hasChanged);
+    };
+    state.devPickerOpen = false;
+    if (confirmChoice) confirmChoice(choose);
+    else choose();
   }
 
   /**
@@ -110,7 +118,7 @@ export class SlaveChoice {
   }
 
   get units(): Units {
-    return this.referenceSlave?.units ?? createUnits(false, false);
+    return this.referenceSlave?.units ?? createUnits({ isBigModel: false, isFahrenheit: false });
   }
 
   /**

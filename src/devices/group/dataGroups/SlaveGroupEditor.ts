@@ -19,10 +19,10 @@ export interface SlaveGroupParams extends SubpageParams {
 }
 
 export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
-  readonly choice: SlaveChoice = new SlaveChoice(
-    () => this.form.resetForNewSupply(),
-    choose => this.form.confirmDiscarding(choose),
-  );
+  readonly choice: SlaveChoice = new SlaveChoice({
+    onChosen: () => this.form.resetForNewSupply(),
+    confirmChoice: choose => this.form.confirmDiscarding(choose),
+  });
 
   readonly form: DataGroupForm = new DataGroupForm(this, {
     ...supplyGenerations.second,
@@ -32,12 +32,12 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
       return `{"method":"gp_find","add":${add},"ground":${ground},"MAC":"${this.params.macAddress}"}`;
     },
     formatCommands: (ground, record) =>
-      this.recipients.map(({ address: add, units }) => {
+      this.recipients.map(({ address, units }) => {
         const param = record.map((raw, position) => {
           const field = groupFields[position];
           return field ? convertRawValue(raw, field, this.choice.units, units) : raw;
         });
-        return `{"method":"gp_write","ground":${ground},"add":${add},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
+        return `{"method":"gp_write","ground":${ground},"add":${address},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
       }),
     // True if all slaves are chosen, because they must not get values that the user hasn't seen. Also true if the
     // chosen slave is offline, because new values may then come from another slave.

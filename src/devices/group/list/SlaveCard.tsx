@@ -174,19 +174,27 @@ function Caption({ icon, label, color }: { icon: keyof typeof PowerIcons; label:
   );
 }
 
-const OutputValue = (props: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
-  <View style={styles.output}>
-    {props.children}
-    <Text
-      numberOfLines={1}
-      style={[styles.value, usePageSize().isNarrow && styles.narrowValue, { color: props.color }]}
-      testID={props.unit}
-    >
-      {props.value}
-      <Text style={[styles.unit, { color: props.unitColor }]}>{props.unit}</Text>
-    </Text>
-  </View>
-);
+interface OutputValueProps {
+  value: string;
+  unit: string;
+  color: string;
+  unitColor: string;
+  /** The label above the value. */
+  children: ReactNode;
+}
+
+function OutputValue({ value, unit, color, unitColor, children }: OutputValueProps) {
+  const { isNarrow } = usePageSize();
+  return (
+    <View style={styles.output}>
+      {children}
+      <Text numberOfLines={1} style={[styles.value, isNarrow && styles.narrowValue, { color }]} testID={unit}>
+        {value}
+        <Text style={[styles.unit, { color: unitColor }]}>{unit}</Text>
+      </Text>
+    </View>
+  );
+}
 
 const Details = observer(({ slave, tempUnit }: { slave: Slave; tempUnit: string }) => {
   const values = slave.details.get();

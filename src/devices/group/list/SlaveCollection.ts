@@ -7,7 +7,7 @@ import { compareShallow, computed, runInAction } from 'mobx';
 import { observableState } from '../../../navigation/Screen';
 import { matchesSearch } from '../../../shell/matchesSearch';
 import { applyReport } from '../../kit/link/setOptimistically';
-import { type ReadingName, formatReading, type SlaveRecord } from '../slaveRecord';
+import { type ReadingName, formatReading, outputStates, type SlaveRecord } from '../slaveRecord';
 import { getTemperatureUnit } from '../units';
 
 export type Filter = 'all' | 'online' | 'alarm';
@@ -29,12 +29,20 @@ export class Slave {
   readonly state;
 
   constructor(
-    /** The address, and a number in case the master lists the address twice. */
+    /** See `createSlaveKeys`. */
     readonly key: string,
     record: SlaveRecord,
   ) {
     this.id = record.id;
     this.state = observableState({ record, turnOn: record.turnOn, isHomeDev: false, collapsed: true });
+  }
+
+  applyRecord(record: SlaveRecord, { isHomeDev }: { isHomeDev: boolean }): void {
+    // After a new alarm, the reported state counts even if the user has just switched the output on, because the
+    // protection may have switched it off at once.
+    const hasTripped = record.alarm !== '' && record.alarm !== this.state.record.alarm;
+    this.state.record = record;
+    applyReport(this.state, { turnOn: record.turnOn, isHomeDev }, { replacesTap: hasTripped });
   }
 
   toggleCollapse(): void {
@@ -50,7 +58,7 @@ export class Slave {
         name,
         isHomeDev,
         online: on !== 0,
-        outputOn: turnOn === 1,
+        outputOn: turnOn === outputStates.on,
         tag: on ? alarm || mode : '',
         hasAlarm: on !== 0 && alarm !== '',
         tempUnit: on ? getTemperatureUnit(record.units) : '',
@@ -74,6 +82,16 @@ function matchesFilter({ alarm, on }: SlaveRecord, filter: Filter | undefined): 
   return true;
 }
 
+/** Returns the key of each slave: its address, and a number in case the master lists the address twice. */
+function createSlaveKeys(records: readonly SlaveRecord[]): string[] {
+  const occurrences = new Map<number, number>();
+  return records.map(({ id }) => {
+    const occurrence = occurrences.get(id) ?? 0;
+    occurrences.set(id, occurrence + 1);
+    return `${id}/${occurrence}`;
+  });
+}
+
 export class SlaveCollection {
   readonly state = observableState({
     /** `undefined` until the master has reported its slaves. */
@@ -93,19 +111,12 @@ export class SlaveCollection {
 
   applyList(records: readonly SlaveRecord[], homeDev: number): void {
     const slavesByKey = new Map(this.allSlaves.map(slave => [slave.key, slave]));
-    const occurrences = new Map<number, number>();
+    const keys = createSlaveKeys(records);
     runInAction(() => {
-      this.allSlaves = records.map(record => {
-        const occurrence = occurrences.get(record.id) ?? 0;
-        occurrences.set(record.id, occurrence + 1);
-        const key = `${record.id}/${occurrence}`;
+      this.allSlaves = records.map((record, n) => {
+        const key = keys[n]!;
         const slave = slavesByKey.get(key) ?? new Slave(key, record);
-        // After a new alarm, the reported state counts even if the user has just switched the output on, because the
-        // protection may have switched it off at once.
-        const hasTripped = record.alarm !== '' && record.alarm !== slave.state.record.alarm;
-        slave.state.record = record;
-        const switches = { turnOn: record.turnOn, isHomeDev: record.id === homeDev };
-        applyReport(slave.state, switches, { replacesTap: hasTripped });
+        slave.applyRecord(record, { isHomeDev: record.id === homeDev });
         return slave;
       });
       const counts = {
@@ -133,12 +144,12 @@ export class SlaveCollection {
     const shownSlaves = this.allSlaves.filter(
       ({ state: { record } }) => matchesSearch(record.name, state.searchQuery) && matchesFilter(record, state.filter),
     );
+    // Slaves that are offline have the alarm "OFFLINE". They come last.
     if (state.filter === 'alarm') shownSlaves.sort((a, b) => b.state.record.on - a.state.record.on);
     if (compareShallow(shownSlaves, state.shownSlaves)) return;
     const stillShown = new Set(shownSlaves);
-    for (const slave of state.shownSlaves) {
-      if (!stillShown.has(slave)) slave.state.collapsed = true;
-    }
+    const hiddenSlaves = state.shownSlaves.filter(slave => !stillShown.has(slave));
+    for (const slave of hiddenSlaves) slave.state.collapsed = true;
     if (state.slaveToClear && !stillShown.has(state.slaveToClear)) state.slaveToClear = undefined;
     state.shownSlaves = shownSlaves;
   }

@@ -14,8 +14,10 @@ import { getRegisterDecimals } from '../../kit/readings/registers';
 import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { BatchControlPanel } from '../batch/BatchControlPanel';
+import { broadcastAddress } from '../choice/SlaveChoice';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
-import { parseDevList, padAddress } from '../slaveRecord';
+import { outputStates, parseDevList, padAddress, type SlaveRecord } from '../slaveRecord';
+import type { Units } from '../units';
 import { AddDevicePanel, type SlaveBus, DeviceActionPanel } from './addressPanels';
 import { SlaveCollection, type Slave } from './SlaveCollection';
 
@@ -68,7 +70,9 @@ export class SlaveList extends Screen<DeviceParams> {
 
   /** `undefined` while the master may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
-    return this.link.isOnline ?? (this.state.isResuming || undefined);
+    const { isOnline } = this.link;
+    if (isOnline === undefined && this.state.isResuming) return true;
+    return isOnline;
   }
 
   protected override onOpen() {
@@ -97,6 +101,7 @@ export class SlaveList extends Screen<DeviceParams> {
     broker.subscribe(`returnport${mac}`, 1);
     broker.subscribe(`returnisonline${mac}`, 0);
     broker.publish(`findport${mac}`, lan.formatFindPortQuery());
+    // The reply to the first query may have arrived before the subscription.
     this.runAfter(500, () => {
       if (!this.isSlaveOpen) this.getDeviceList();
     });
@@ -154,10 +159,11 @@ export class SlaveList extends Screen<DeviceParams> {
 
   toggleDevice({ id, state }: Slave): void {
     const { turnOn } = state;
-    if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
+    if (turnOn === outputStates.standby) return this.toastAtTop(t('关机状态无法操作'));
     if (isTapForOldValue(state, 'turnOn')) return;
+    const isKnownState = turnOn === outputStates.off || turnOn === outputStates.on;
     // An unknown state is sent back unchanged.
-    const newValue = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
+    const newValue = isKnownState ? 1 - turnOn : turnOn;
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));
   }
 
@@ -174,18 +180,29 @@ export class SlaveList extends Screen<DeviceParams> {
     const devices = this.slaves.records.filter(({ on }) => on !== 0);
     const firstOnline = devices.find(({ on }) => on === 1);
     if (!firstOnline) return this.toastAtTop(t('没有在线的从机'));
-    if (tab === 'batch') return this.batch.openPanel();
+    if (tab === 'batch') this.batch.openPanel();
+    if (tab === 'dataGroups') this.openDataGroups(devices, firstOnline.id);
+    if (tab === 'programs') this.openPrograms(devices[0]!.units);
+  }
+
+  /** The route parameters with which a subpage shares the connections of this screen. */
+  private get linkParams() {
     const { connType, isOnlineAtBroker } = this.link;
-    const linkParams = { macAddress: this.mac, connType, isOnlineAtBroker };
-    if (tab === 'dataGroups')
-      return this.navigation.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', {
-        ...linkParams,
-        devices,
-        firstOnLineDeviceId: firstOnline.id,
-      } satisfies SlaveGroupParams);
+    return { macAddress: this.mac, connType, isOnlineAtBroker };
+  }
+
+  private openDataGroups(devices: readonly SlaveRecord[], firstOnLineDeviceId: number): void {
+    this.navigation.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', {
+      ...this.linkParams,
+      devices,
+      firstOnLineDeviceId,
+    } satisfies SlaveGroupParams);
+  }
+
+  private openPrograms(units: Units): void {
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen', {
-      ...linkParams,
-      fixNumber: 10 ** getRegisterDecimals(devices[0]!.units, 'current'),
+      ...this.linkParams,
+      fixNumber: 10 ** getRegisterDecimals(units, 'current'),
       bleName: this.link.bluetooth.bluetoothName,
     });
   }
@@ -211,7 +228,8 @@ export class SlaveList extends Screen<DeviceParams> {
       ...createDeviceSettingsParams(this.device),
       chanPinLeiXing: 'ChuMoPing',
       connType,
-      addValue: 255,
+      // The operation log lists only the entries with this address.
+      addValue: broadcastAddress,
       realIp,
       remoteIP,
       remotePort,

@@ -149,7 +149,8 @@ const tabs: { tab: Tab; label: TextKey; icon: IconName; raised?: true }[] = [
 /** Disabled until the master has reported its slaves. Hidden while the keyboard is open. */
 const TabBar = observer(({ screen }: Props) => {
   const { bottom } = useSafeAreaInsets();
-  if (useKeyboardShown()) return null;
+  const isKeyboardShown = useKeyboardShown();
+  if (isKeyboardShown) return null;
   return (
     <View style={[styles.bar, { paddingBottom: bottom }]}>
       {tabs.map(({ tab, label, icon, raised }) => (

@@ -23,7 +23,8 @@ const isValidAddress = (address: number): boolean => address >= 1 && address <= 
 function parseAddress(text: string, bus: SlaveBus): number | undefined {
   const typedText = normalizeNumberText(text.trim());
   const hasDecimals = /^\d*\.\d*[1-9]/.test(typedText);
-  const address = Number(/^\d+/.exec(typedText)?.[0]);
+  const digitsAtStart = /^\d+/.exec(typedText)?.[0];
+  const address = Number(digitsAtStart);
   if (!hasDecimals && isValidAddress(address)) return address;
   bus.showError(t(hasDecimals ? '必须为整数' : 'INDEXWENDU011247之间'));
   return undefined;
