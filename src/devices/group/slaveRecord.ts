@@ -8,7 +8,7 @@ import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVol
 import { getDianYuanGongZuoMoShi } from '../kit/readings/registers';
 import { type Units, createUnits } from './units';
 
-/** The values in a row of the list, by position. */
+/** The values in a row of the list, by position. `currentResolution` is 0 if the slave reports currents in mA. */
 // prettier-ignore
 const fieldNames = [
   'id', 'currentResolution', 'on', 'outV', 'outI', 'outP', 'alarm', 'turnOn', 'mode', 'inV', 'fahrenheit', 'tIn', 'tProbe',

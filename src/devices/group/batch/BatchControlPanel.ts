@@ -114,14 +114,14 @@ export class BatchControlPanel {
     this.choice.updateSlaves(records);
     const { chosen } = this.choice.state;
     const recipients = records.filter(({ id, on }) => on !== 0 && (!chosen || id === chosen.id));
-    // Over a slow connection, the list may be older than the last command until the broker has acknowledged that.
+    // Over a slow connection, the list may be older than the last command until the broker has acknowledged the command.
     const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.hasUnacknowledgedMessages;
     if (!isListOutdated) recipients.forEach(record => this.clearDisprovedValues(record));
   }
 
   /**
-   * Clears the sent values that differ from the state of a slave. It has missed the command, or somebody else has changed
-   * it since.
+   * Clears the sent values that differ from the state of a slave. Either the slave hasn't received the command, or somebody
+   * else has changed its state since.
    */
   private clearDisprovedValues({ turnOn, raw, units }: SlaveRecord): void {
     const { segStates, afterUpdateValues } = this.state;

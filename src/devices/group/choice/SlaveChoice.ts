@@ -34,11 +34,11 @@ export class SlaveChoice {
      */
     chosen: undefined as SelectableSlave | undefined,
     /**
-     * While all slaves are chosen, the user enters values in the units of this one. It was the first in `devices` when
+     * While all slaves are chosen, the user enters values in the units of this slave. It was the first in `devices` when
      * the user chose all slaves, and stays the same when others come online, so that the units don't change.
      */
     representative: undefined as SelectableSlave | undefined,
-    /** "Currently shown": the position in `devices` of the first slave that has a chip. */
+    /** The position in `devices` of the first slave that has a chip. */
     dangQianXianShi: 0,
     devPickerOpen: false,
   });

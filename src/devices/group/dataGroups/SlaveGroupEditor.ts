@@ -55,8 +55,8 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   });
 
   /**
-   * Empty if all slaves are chosen and the one whose data group is shown has gone offline. Data groups that arrive now
-   * belong to another slave, which another phone has queried.
+   * The slaves to which a data group is written. None if all slaves are chosen, but the one whose data group is shown is
+   * offline: a data group that arrives now belongs to another slave, which another phone has queried.
    */
   private get recipients() {
     const { state, referenceSlave } = this.choice;
@@ -70,6 +70,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   }
 
   protected override onClose() {
+    // The list of slaves subscribes again.
     emit('refChuMoPingLieBiao');
   }
 }

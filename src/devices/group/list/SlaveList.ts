@@ -85,6 +85,7 @@ export class SlaveList extends Screen<DeviceParams> {
 
   protected override onClose() {
     this.link.close();
+    // Reload the device list.
     emit('refSheBeiFenLei');
   }
 
@@ -167,7 +168,7 @@ export class SlaveList extends Screen<DeviceParams> {
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));
   }
 
-  /** "Clear alarm code": clears the alarm after the user has confirmed the dialog. */
+  /** Clears a slave's alarm after the user has confirmed the dialog. */
   qingChuBaoJingMa(): void {
     const { state } = this.slaves;
     const { slaveToClear } = state;
@@ -175,7 +176,7 @@ export class SlaveList extends Screen<DeviceParams> {
     if (slaveToClear) this.sendGroupCommand('listclear', [slaveToClear.id, 1]);
   }
 
-  /** Opens the panel or the screen that belongs to a tab, unless all slaves are offline. */
+  /** Opens the panel or the screen that belongs to a tab. Shows a toast instead if all slaves are offline. */
   setActiveTab(tab: Tab): void {
     const devices = this.slaves.records.filter(({ on }) => on !== 0);
     const firstOnline = devices.find(({ on }) => on === 1);
@@ -221,7 +222,7 @@ export class SlaveList extends Screen<DeviceParams> {
     });
   }
 
-  /** "More operations": opens the settings of the master. */
+  /** Opens the settings of the master. */
   gengDuoCaoZuo(): void {
     const { connType, realIp, remoteIP, remotePort, socket } = this.link.toRouteParams();
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuo02Screen', {

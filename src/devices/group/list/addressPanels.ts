@@ -17,8 +17,8 @@ export interface SlaveBus {
 const isValidAddress = (address: number): boolean => address >= 1 && address <= 247;
 
 /**
- * Returns `undefined` and shows the reason if the text isn't a valid address. Ignores letters after the number, so
- * "12abc" becomes 12, but refuses decimals: 3.7 must not become 3.
+ * Parses an address. Returns `undefined` and shows the reason if the text isn't a valid one. Ignores letters after the
+ * number, so "12abc" becomes 12, but doesn't accept decimals: 3.7 must not become 3.
  */
 function parseAddress(text: string, bus: SlaveBus): number | undefined {
   const typedText = normalizeNumberText(text.trim());
