@@ -33,14 +33,19 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
 const forbiddenCharacters = /[(){}']/;
 
 /** On a settings page (`inSettings`), names may contain any character. */
-export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => (
-  <NameDialog
-    visible={binding.state.isShowUpdateName}
-    title={t(inSettings ? 'SC1000340' : 'SC1000188')}
-    label={t(inSettings ? 'SC1000341' : 'SC1000189')}
-    name={binding.editedName}
-    onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(forbiddenCharacters, ''))}
-    onConfirm={() => binding.xiuGaiNickName()}
-    onClose={() => (binding.state.isShowUpdateName = false)}
-  />
-));
+export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => {
+  const changeName = (typedName: string) => {
+    binding.state.updateNickName = inSettings ? typedName : typedName.replace(forbiddenCharacters, '');
+  };
+  return (
+    <NameDialog
+      visible={binding.state.isShowUpdateName}
+      title={t(inSettings ? 'SC1000340' : 'SC1000188')}
+      label={t(inSettings ? 'SC1000341' : 'SC1000189')}
+      name={binding.editedName}
+      onChange={changeName}
+      onConfirm={() => binding.xiuGaiNickName()}
+      onClose={() => (binding.state.isShowUpdateName = false)}
+    />
+  );
+});

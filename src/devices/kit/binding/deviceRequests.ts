@@ -37,7 +37,8 @@ export async function renameDevice(
 ): Promise<boolean> {
   const requestedAt = performance.now();
   const applyAnswer = ({ success }: ApiResult) => {
-    if (success && requestedAt >= (acceptedRenameTimes.get(businessId) ?? 0)) {
+    const isNewestName = requestedAt >= (acceptedRenameTimes.get(businessId) ?? 0);
+    if (success && isNewestName) {
       acceptedRenameTimes.set(businessId, requestedAt);
       emit('renamed', { businessId, nickName });
     }

@@ -5,7 +5,7 @@
 import { observableState } from '../../../navigation/Screen';
 import { coalesceCalls } from '../../../platform/timers';
 import { DateUtils } from '../../../shell/dates';
-import { globals } from '../../../shell/globals';
+import { startAccountCheck } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { asOptionalNumber, asOptionalText, asText, isRecord, parseRecords } from '../../../shell/backEnd/records';
 import { type Endpoint, request } from '../../../shell/backEnd/rest';
@@ -53,8 +53,11 @@ function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
 }
 
 /** Doesn't compare the texts of read receipts: the app adds them, and its language may have changed since. */
-const isSameMessage = (a: ChatEntry, b: ChatEntry | undefined) =>
-  a.method === b?.method && a.time === b?.time && (a.method === 'reply' || a.message === b?.message);
+function isSameMessage(a: ChatEntry, b: ChatEntry | undefined): boolean {
+  if (a.method !== b?.method || a.time !== b?.time) return false;
+  const isReadReceipt = a.method === 'reply';
+  return isReadReceipt || a.message === b?.message;
+}
 
 /** Returns the pairing of a clock with the clock of another account. */
 export const pairingQuery: Endpoint = {
@@ -181,12 +184,14 @@ export class ChatHistory {
 const topicPrefix = 'Interaction';
 /** The histories of the signed-in account, by the MAC address of its clock. */
 const histories = new Map<string, ChatHistory>();
-/** The value of `globals.accountChangeCount` for which `histories` is valid. */
-let accountChangeCount = globals.accountChangeCount;
+/** Returns whether `histories` still belongs to the signed-in account. */
+let isSameAccount = startAccountCheck();
 
 function getHistoriesOfAccount(): typeof histories {
-  if (accountChangeCount !== globals.accountChangeCount) histories.clear();
-  ({ accountChangeCount } = globals);
+  if (!isSameAccount()) {
+    histories.clear();
+    isSameAccount = startAccountCheck();
+  }
   return histories;
 }
 

@@ -42,9 +42,9 @@ export async function getCurUserLogSurplusCount(
   screen: Screen,
   device?: Partial<CreditParams>,
 ): Promise<number | undefined> {
-  const answer = await (device
-    ? screen.loadWithRetries(creditEndpoints.logs, buildCreditQuery(logCreditsType, device))
-    : screen.sendRequest(creditEndpoints.logs));
+  const answer = device
+    ? await screen.loadWithRetries(creditEndpoints.logs, buildCreditQuery(logCreditsType, device))
+    : await screen.sendRequest(creditEndpoints.logs);
   return asOptionalNumber(answer?.result);
 }
 

@@ -107,6 +107,7 @@ export class DataGroupForm {
         screen.navigation.onGoBack(goBack => {
           const mustAsk = this.hasUnsavedChanges;
           if (mustAsk) this.confirmDiscarding(goBack);
+          // `true` keeps the screen open until the user has answered.
           return mustAsk;
         }),
       );
@@ -204,7 +205,7 @@ export class DataGroupForm {
     this.cancelPendingWrite?.();
     this.submission = { record: Object.values(values), previousRecord: Object.values(reported) };
     if (this.isLoaded) this.busy.showThenSend(this.link, () => this.replies.queryUntilAnswered());
-    else this.finishSubmit(false);
+    else this.finishSubmit({ isSuccess: false });
   }
 
   /** Handles a reply with a data group, and continues the submission. The reply may belong to another phone's query. */
@@ -219,9 +220,10 @@ export class DataGroupForm {
       if (isOwnReply) this.writeGroupUnlessChanged(record);
       return;
     }
-    const isRefused = options.isClassic && equalsCode(status, 0);
-    const isStoredNow = !isRefused && isRecordStored(submission, record);
-    if (isOwnReply || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
+    const isRejected = options.isClassic && equalsCode(status, 0);
+    const isStored = !isRejected && isRecordStored(submission, record);
+    // A reply to another phone's query doesn't end the submission, unless it contains the submitted values.
+    if (isOwnReply || isRejected || isStored) this.finishSubmit({ isSuccess: isStored });
   }
 
   private writeGroupUnlessChanged(reported: GroupRecord): void {
@@ -229,7 +231,8 @@ export class DataGroupForm {
     this.cancelPendingWrite?.();
     // If the values have changed, the reply may contain another group, which another phone has queried. So wait for further
     // replies, then read the group again, and write it only if the same values arrive a second time.
-    this.cancelPendingWrite = this.screen.delayCommand(hasChanged ? 3000 : 0, () => {
+    const delay = hasChanged ? 3000 : 0;
+    this.cancelPendingWrite = this.screen.delayCommand(delay, () => {
       if (!this.isLoaded || !this.busy.isUserWaiting) return;
       if (!hasChanged) return this.writeGroup();
       this.submission.previousRecord = reported;
@@ -241,10 +244,12 @@ export class DataGroupForm {
     const { options, submission } = this;
     const { dangQianShuJuZu: group, draft } = this.state;
     const record = Object.values(draft.values);
-    const mustReview = options.mustReviewChanges?.() && record.join() !== submission.record.join();
-    if (mustReview) return this.finishSubmit(false);
+    const differsFromSubmission = record.join() !== submission.record.join();
+    const mustReview = options.mustReviewChanges?.() && differsFromSubmission;
+    if (mustReview) return this.finishSubmit({ isSuccess: false });
     const isComplete = record.length > 0 && record.every(Number.isSafeInteger);
-    if (!isComplete || !options.formatCommands(group, record).length) return this.finishSubmit(false);
+    const canBeWritten = isComplete && options.formatCommands(group, record).length > 0;
+    if (!canBeWritten) return this.finishSubmit({ isSuccess: false });
     const sentSubmission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
     this.submission = sentSubmission;
     this.replies.expectReply(sentSubmission, reply => isRecordStored(sentSubmission, reply.split(',').map(Number)));
@@ -255,7 +260,7 @@ export class DataGroupForm {
     alertIfLost(() => draft.sendChanges(() => this.busy.showThenSend(this.link, sendCommands)));
   }
 
-  private finishSubmit(isSuccess: boolean): void {
+  private finishSubmit({ isSuccess }: { isSuccess: boolean }): void {
     this.busy.hide();
     this.screen.toast(t(isSuccess ? 'SC1000349' : 'SC1000351'));
   }

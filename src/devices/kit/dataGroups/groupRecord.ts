@@ -2,12 +2,14 @@
 import type { KeypadRequest } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
 import {
+  firstBigModel,
   getRegisterDecimals,
   isTemperatureRegister,
   createRegisterKeypad,
   getScaledValue,
   registers,
   formatRegister,
+  type RegisterName,
   type SupplyValues,
   getRegisterUnit,
 } from '../readings/registers';
@@ -25,17 +27,22 @@ export type GroupRecord = readonly number[];
 
 /** Whether big models report this field with another number of decimals than small models. */
 const scaleDependsOnModel = (field: GroupField): boolean =>
-  getRegisterDecimals({}, field) !== getRegisterDecimals({ model: 0x6001 }, field);
+  getRegisterDecimals({}, field) !== getRegisterDecimals({ model: firstBigModel }, field);
 
 /**
  * Returns the values of a record by field, together with the supply's `model` and "F-C". While `units` are unknown, it leaves
  * out all fields whose scale depends on the model.
  */
 export function parseGroup(record: GroupRecord, units: SupplyValues | undefined): SupplyValues {
-  const knownFields = groupFields
-    .map((field, position) => [field, record[position] ?? NaN] as const)
-    .filter(([field, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER && (units || !scaleDependsOnModel(field)));
-  return { model: units?.model, 'F-C': units?.['F-C'], ...Object.fromEntries(knownFields) };
+  const group: Partial<Record<RegisterName, number>> = { model: units?.model, 'F-C': units?.['F-C'] };
+  groupFields.forEach((field, position) => {
+    const raw = record[position] ?? NaN;
+    // This is also false for `NaN`.
+    const isValid = Math.abs(raw) <= Number.MAX_SAFE_INTEGER;
+    const isScaleKnown = units !== undefined || !scaleDependsOnModel(field);
+    if (isValid && isScaleKnown) group[field] = raw;
+  });
+  return group;
 }
 
 export const formatGroupField = (group: SupplyValues, field: EditableField): string =>
@@ -43,11 +50,12 @@ export const formatGroupField = (group: SupplyValues, field: EditableField): str
 
 export const groupFieldUnit = (group: SupplyValues, field: GroupField): string => getRegisterUnit(group, field) || '--';
 
-export const createGroupFieldKeypad = (
+export function createGroupFieldKeypad(
   group: SupplyValues,
   field: EditableField,
   onEntered: (raw: number) => void,
-): KeypadRequest => ({
-  ...createRegisterKeypad(group, field, onEntered),
-  ...(isTemperatureRegister(field) && { maxIntegerDigits: 8, unit: groupFieldUnit(group, field) }),
-});
+): KeypadRequest {
+  const request = createRegisterKeypad(group, field, onEntered);
+  if (!isTemperatureRegister(field)) return request;
+  return { ...request, maxIntegerDigits: 8, unit: groupFieldUnit(group, field) };
+}

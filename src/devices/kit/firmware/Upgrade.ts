@@ -132,11 +132,10 @@ export class Upgrade {
 
   /** Starts an upgrade. `send` must send the command. */
   start(send: () => void, overlay: WifiUpgradeOptions['overlay'] = false): void {
-    const overlayState = {
+    Object.assign(this.state, {
       isShengJiVisable: overlay !== false,
       shengJiTiShi: typeof overlay === 'string' ? overlay : '',
-    };
-    Object.assign(this.state, overlayState);
+    });
     this.trackProgress();
     this.startTimeout(this.timeout);
     const onLost = () => {
@@ -152,6 +151,18 @@ export class Upgrade {
     this.versionAtStart = this.firmware.getVersion();
     this.timeSinceStart = startStopwatch();
     this.timeSinceLastReport = this.timeSinceStart;
+    const updateDismissButton = () => {
+      this.state.dismissOverlay = mqttClient.isConnected() ? undefined : this.dismissOverlay;
+    };
+    this.trackingCleanups = [
+      this.watchVersion(),
+      this.screen.listen('mqttChongLian', () => this.onReconnected()),
+      this.screen.runEvery(1000, updateDismissButton),
+    ];
+  }
+
+  /** Ends the upgrade when the reported version changes from an older one to the latest one. */
+  private watchVersion(): () => void {
     let previousVersion: string | undefined;
     const onVersion = (version: string | undefined) => {
       if (!isKnownVersion(version)) return;
@@ -160,19 +171,14 @@ export class Upgrade {
       previousVersion = version;
       if (isUpgraded) this.finish('done', wifiUpgradeResultText(upgradeSuccessCode));
     };
-    const updateDismissButton = () => {
-      this.state.dismissOverlay = mqttClient.isConnected() ? undefined : this.dismissOverlay;
-    };
-    this.trackingCleanups = [
-      this.screen.addCleanup(reaction(this.firmware.getVersion, onVersion, { fireImmediately: true })),
-      this.screen.listen('mqttChongLian', () => this.onReconnected()),
-      this.screen.runEvery(1000, updateDismissButton),
-    ];
+    return this.screen.addCleanup(reaction(this.firmware.getVersion, onVersion, { fireImmediately: true }));
   }
 
   private stopTracking(): void {
     this.cancelTimeout?.();
-    for (const stop of this.trackingCleanups.splice(0)) stop();
+    const cleanups = this.trackingCleanups;
+    this.trackingCleanups = [];
+    for (const stopWatching of cleanups) stopWatching();
   }
 
   private get hasJustStarted(): boolean {
@@ -260,12 +266,11 @@ export class Upgrade {
       this.finish('done');
       return true;
     }
-    if (this.state.isInProgress) {
-      this.onProgress();
-      this.startTimeout(this.timeout);
-      const text = texts[code];
-      if (text) this.state.shengJiTiShi += `\n${t(text)}`;
-    }
+    if (!this.state.isInProgress) return false;
+    this.onProgress();
+    this.startTimeout(this.timeout);
+    const stageText = texts[code];
+    if (stageText) this.state.shengJiTiShi += `\n${t(stageText)}`;
     return false;
   }
 }

@@ -41,12 +41,17 @@ export class PagedList<T> {
         answer.showError();
         // The next tap requests the same page again.
         state.page--;
-      } else if (answer.length) state.list = [...state.list, ...answer];
-      else if (page === 1) state.wuShuJu = true;
-      else state.isJiaZaiWanCheng = true;
+      } else this.addPage(page, answer);
       state.isRefreshing = false;
       state.chuShiHuaJiaZai = false;
     });
+  }
+
+  private addPage(page: number, entries: readonly T[]): void {
+    const { state } = this;
+    if (entries.length) state.list = [...state.list, ...entries];
+    else if (page === 1) state.wuShuJu = true;
+    else state.isJiaZaiWanCheng = true;
   }
 
   loadMore(): void {

@@ -33,12 +33,12 @@ export class PhoneSettingsPrompt {
     permissionNames: readonly PermissionName[] = permissions.forBluetooth,
   ): Promise<boolean> {
     try {
-      if (await requestPermissions(permissionNames)) return true;
-      this.showDialog(
-        bluetoothNeedsLocation()
-          ? `${t('LANYAPEIWANG连接蓝牙权限申请定位内容')}\n${t('请允许位置权限后重试')}`
-          : t('LANYAPEIWANG连接蓝牙权限申请内容'),
-      );
+      const isGranted = await requestPermissions(permissionNames);
+      if (isGranted) return true;
+      const missingPermissionText = bluetoothNeedsLocation()
+        ? `${t('LANYAPEIWANG连接蓝牙权限申请定位内容')}\n${t('请允许位置权限后重试')}`
+        : t('LANYAPEIWANG连接蓝牙权限申请内容');
+      this.showDialog(missingPermissionText);
     } catch (error) {
       console.log('蓝牙权限请求失败:', error);
     }
@@ -60,10 +60,8 @@ export class PhoneSettingsPrompt {
     }
     if (bluetoothState === 'PoweredOff') this.showDialog(t('请先打开蓝牙'), () => openNetworkSettings('bluetooth'));
     else if (bluetoothState === 'Unauthorized') this.showDialog(t('LANYAPEIWANG连接蓝牙权限申请内容'));
-    else
-      showProblem(
-        keepChinese(bluetoothState === 'Unsupported' ? '此设备不支持蓝牙' : `蓝牙状态异常: ${bluetoothState}`),
-      );
+    else if (bluetoothState === 'Unsupported') showProblem(keepChinese('此设备不支持蓝牙'));
+    else showProblem(keepChinese(`蓝牙状态异常: ${bluetoothState}`));
     return false;
   }
 }

@@ -22,7 +22,8 @@ let pendingRequest: Promise<unknown> | undefined;
 
 /** Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that runs in any case. */
 export function promptForBluetoothPermission(): void {
-  pendingRequest ??= permissions
+  if (pendingRequest) return;
+  pendingRequest = permissions
     .request(['bluetooth'], explainBluetoothPermission)
     .catch(() => undefined)
     .finally(() => (pendingRequest = undefined));

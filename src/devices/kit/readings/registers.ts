@@ -110,8 +110,10 @@ export function parseSupplyStatus(powerReadParam: unknown): SupplyValues {
   return supply;
 }
 
-/** Big models report some values, such as current and power, with one decimal less. */
-const isBigModel = (model: unknown): boolean => parseNumber(model) >= 0x6001;
+/** The lowest model code of the big models. They report some values, such as current and power, with one decimal less. */
+export const firstBigModel = 0x6001;
+
+const isBigModel = (model: unknown): boolean => parseNumber(model) >= firstBigModel;
 
 const pickByModelSize = <T>(value: ByModelSize<T>, { model }: SupplyValues): T =>
   Array.isArray(value) ? (value[isBigModel(model) ? 1 : 0] as T) : (value as T);

@@ -83,7 +83,8 @@ export class Schedules {
       signInExpiryField: 'none',
     } as const;
     const answer = await this.screen.loadOrShowError<DingShiRecord[]>(endpoint, values, options);
-    return answer && (Array.isArray(answer.result) ? answer.result : []);
+    if (!answer) return undefined;
+    return Array.isArray(answer.result) ? answer.result : [];
   }
 
   /** Loads the number of timers. */
@@ -119,11 +120,8 @@ export class Schedules {
 
   private get listParams() {
     const { businessId, macAddress } = this.device;
-    return {
-      businessId,
-      macAddress,
-      ...(this.routeOptions.passesChannelUnchanged ? this.channel : this.channelParams),
-    };
+    const channelParams = this.routeOptions.passesChannelUnchanged ? this.channel : this.channelParams;
+    return { businessId, macAddress, ...channelParams };
   }
 
   openTimers(): void {
