@@ -108,6 +108,7 @@ const BoundFields = observer(({ screen, channel, mode }: CardProps) => {
 export const RangeCard = observer((props: ChannelProps) => {
   const { screen, channel } = props;
   const texts = channelTexts[channel.index];
+  const canSave = screen.saveRange !== undefined && Object.keys(channel.range.changes).length > 0;
   return (
     <Card>
       <CardHeader title={t(texts.automatic)} />
@@ -118,9 +119,7 @@ export const RangeCard = observer((props: ChannelProps) => {
         </View>
       </View>
       <BoundFields {...props} mode="automatic" />
-      {screen.saveRange && Object.keys(channel.range.changes).length ? (
-        <Button text={t(texts.save)} onPress={() => screen.saveRange?.(channel)} style={styles.save} />
-      ) : null}
+      {canSave ? <Button text={t(texts.save)} onPress={() => screen.saveRange?.(channel)} style={styles.save} /> : null}
     </Card>
   );
 });

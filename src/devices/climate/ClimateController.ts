@@ -91,8 +91,9 @@ export abstract class ClimateController extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const allSchedules = this.channels.map(({ schedules }) => schedules);
-    for (const queryName of ['getAllXunHuan', 'getAllDingShi', 'getAllYanShi'] as const)
-      for (const schedules of allSchedules) void schedules[queryName]();
+    for (const schedules of allSchedules) void schedules.getAllXunHuan();
+    for (const schedules of allSchedules) void schedules.getAllDingShi();
+    for (const schedules of allSchedules) void schedules.getAllYanShi();
     this.link.open();
     this.binding.loadShareCount();
     for (const schedules of allSchedules) schedules.reloadOnChanges();
@@ -129,14 +130,18 @@ export abstract class ClimateController extends Screen<DeviceParams> {
    */
   confirmOffset(channel: Channel): void {
     if (this.busy.state.kaiGuanZheZhao) return;
-    const { unit } = channel.offset.changes;
-    if (unit !== undefined && warnIfUnitChanged(this, unit, this.getUnitSign(channel)))
-      return channel.offset.clearChanges();
+    const { unit: typedUnit } = channel.offset.changes;
+    if (typedUnit !== undefined) {
+      const hasUnitChanged = warnIfUnitChanged(this, typedUnit, this.getUnitSign(channel));
+      if (hasUnitChanged) return channel.offset.clearChanges();
+    }
     if (this.isOffsetInvalid(channel)) return;
     const offset = formatNumberForCommand(channel.offset.values.text);
-    if (offset !== undefined) return channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
-    channel.offset.clearChanges();
-    this.showNotANumberToast();
+    if (offset === undefined) {
+      channel.offset.clearChanges();
+      return this.showNotANumberToast();
+    }
+    channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
   }
 
   setPowerOnState(channel: Channel, code: PowerOnCode): void {

@@ -24,6 +24,10 @@ import { TwoRelayController } from './TwoRelayController';
 
 type Props = { screen: ClimateController };
 
+/** The translations of these texts end with a colon, which isn't needed here. */
+const getModeText = (isAutomatic: boolean | undefined) =>
+  t(isAutomatic ? 'SC1000231' : 'SC1000232').replace(/:\s*$/, '');
+
 const UnitAndMode = observer(({ screen }: Props) => (
   <Card>
     <Row
@@ -43,7 +47,7 @@ const UnitAndMode = observer(({ screen }: Props) => (
     />
     <SwitchRow
       label={t('SC1000230')}
-      stateText={t(screen.state.isZiDong ? 'SC1000231' : 'SC1000232').replace(/:\s*$/, '')}
+      stateText={getModeText(screen.state.isZiDong)}
       on={screen.state.isZiDong}
       onSwitch={automatic => screen.sheZhiMoShi(automatic)}
       last

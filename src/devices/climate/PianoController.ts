@@ -52,7 +52,7 @@ const pianoChannels: readonly [heater: PianoChannel, dehumidifier: PianoChannel]
   },
 ];
 
-type Limit = readonly [limit: number, refusal: TextKey];
+type Limit = readonly [limit: number, errorText: TextKey];
 /**
  * The highest stop temperature for each unit, the lowest stop humidity, and the minimum difference between start and
  * stop humidity.
@@ -194,18 +194,24 @@ export class PianoController extends ClimateController {
   private setstartendrh(bound: Bound, newLimit: string) {
     const { humidity } = this;
     const range = { ...humidity.range.values, [bound]: newLimit };
-    const modeLimits = limits[this.mode];
-    const [minHumidity, tooLowText] = modeLimits.humidity;
-    if (bound === 'end' && toTenths(newLimit) < minHumidity * 10) return this.toast(t(tooLowText));
-    if (modeLimits.minGap) {
-      const [minGap, tooCloseText] = modeLimits.minGap;
-      const gapInTenths = toTenths(range.start) - toTenths(range.end);
-      if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
-    }
-    if (Number(newLimit) > 100) return this.toast(t('DIANJI输入数值错误'));
+    const errorText = this.findHumidityError(bound, range);
+    if (errorText) return this.toast(t(errorText));
     const sentRange = [normalizeDecimal(range.start), normalizeDecimal(range.end)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));
+  }
+
+  /** Returns the text of the first rule that the changed limit breaks. The dehumidifier starts at the higher limit. */
+  private findHumidityError(changedBound: Bound, range: Range): TextKey | undefined {
+    const { humidity, minGap: gapRule } = limits[this.mode];
+    const [minHumidity, tooLowText] = humidity;
+    if (changedBound === 'end' && toTenths(range.end) < minHumidity * 10) return tooLowText;
+    if (gapRule) {
+      const [minGap, tooCloseText] = gapRule;
+      const gapInTenths = toTenths(range.start) - toTenths(range.end);
+      if (gapInTenths < minGap * 10) return tooCloseText;
+    }
+    return Number(range[changedBound]) > 100 ? 'DIANJI输入数值错误' : undefined;
   }
 
   /**

@@ -195,9 +195,10 @@ export class TwoRelayController extends ClimateController {
   private applyReadings(param: unknown) {
     const temperature = this.convertToShownUnit(this.temperature, itemAt(param, 0));
     const humidity = parseNumericText(itemAt(param, 1));
+    const relayStates = [itemAt(param, 2), itemAt(param, 3)];
     if (temperature !== undefined) this.temperature.state.reading = temperature;
     if (humidity !== undefined) this.humidity.state.reading = humidity;
-    this.applyRelayStates([itemAt(param, 2), itemAt(param, 3)]);
+    this.applyRelayStates(relayStates);
     this.setSheBeiGongZuoStatus();
   }
 
@@ -216,14 +217,13 @@ export class TwoRelayController extends ClimateController {
     this.setSheBeiGongZuoStatus();
   }
 
-  /**
-   * "Set device work status". The work state of a channel doesn't change if the start and the end of its range are
-   * equal.
-   */
+  /** "Set device work status": updates the work state of both channels. */
   private setSheBeiGongZuoStatus() {
     for (const { state, range, index } of this.channels) {
       const difference = parseNumber(range.reported.end) - parseNumber(range.reported.start);
-      if (!difference || state.kaiGuan === undefined) continue;
+      // The difference is NaN if a limit is unknown. If the limits are equal, the work state doesn't change.
+      const isDirectionKnown = !Number.isNaN(difference) && difference !== 0;
+      if (!isDirectionKnown || state.kaiGuan === undefined) continue;
       const [offState, onState] = workStates[index][difference > 0 ? 'up' : 'down'];
       state.workState = state.kaiGuan ? onState : offState;
     }
@@ -245,7 +245,8 @@ export class TwoRelayController extends ClimateController {
   }
 
   private applyInchingReport(content: unknown) {
-    const inching = this.inchings[parseNumber(itemAt(content, 0))];
+    const channelIndex = parseNumber(itemAt(content, 0));
+    const inching = this.inchings[channelIndex];
     const mode = parseNumber(itemAt(content, 1));
     const seconds = parseNumber(itemAt(content, 2));
     if (!inching || !Number.isFinite(mode) || !Number.isFinite(seconds)) return;
@@ -312,20 +313,16 @@ export class TwoRelayController extends ClimateController {
     range.changeSettings({ [bound]: decimalTextFilter(input, { decimals: 1, negative: isTemperature }) });
   }
 
-  /**
-   * Sends the range. Sends nothing if a field contains no number, which then shows the reported limit again, or if the user
-   * has typed a number outside the limits.
-   */
+  /** Sends the range. If a field contains no number, or one outside the limits, only shows a toast. */
   override saveRange(channel: Channel) {
     const { range } = channel;
     const limitsToSend = bounds.map(bound => this.formatBound(channel, range.values[bound]));
     if (limitsToSend.includes(undefined)) {
-      const typedNumbers = Object.entries(range.changes).filter(([, text]) => !Number.isNaN(parseNumber(text)));
-      range.clearChanges();
-      range.changeSettings(Object.fromEntries(typedNumbers));
+      this.discardNonNumbers(channel);
       return this.showNotANumberToast();
     }
-    const [min, max, errorText] = limits[channel.isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
+    const quantity = channel.isTemperature ? (this.state.unit ?? 'C') : 'humidity';
+    const [min, max, errorText] = limits[quantity];
     const isOutOfRange = Object.values(range.changes).some(text => Number(text) < min || Number(text) > max);
     if (isOutOfRange) return this.toast(t(errorText));
     const content = `[${limitsToSend.join(',')}]`;
@@ -334,6 +331,13 @@ export class TwoRelayController extends ClimateController {
       else this.publishCommand('/setstartendrh', 'setStartEndRh', content);
     };
     range.sendChanges(() => this.busy.sendWithOverlay(this.link, send));
+  }
+
+  /** Fields without a number show the reported limit again. Fields with a number keep it. */
+  private discardNonNumbers({ range }: Channel) {
+    const typedNumbers = Object.entries(range.changes).filter(([, text]) => !Number.isNaN(parseNumber(text)));
+    range.clearChanges();
+    range.changeSettings(Object.fromEntries(typedNumbers));
   }
 
   /** Formats a limit for a command, in °C or %. `undefined` if the limit is unknown or not a number. */

@@ -94,11 +94,12 @@ export class MultiChannelController extends Screen<DeviceParams> {
   private onReport({ method, info, param }: Report, { retained }: Message) {
     // A message that the broker has stored may be older than the last connection of the controller.
     if (!retained) this.state.isOffline = false;
+    // Only "front" reports contain the channels.
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;
     applyReport(this.controllerState, parseControllerState(info));
-    if (param.length > state.panels.length)
-      state.panels = param.map((_, ch) => state.panels[ch] ?? this.createPanel(ch));
+    const hasNewChannels = param.length > state.panels.length;
+    if (hasNewChannels) state.panels = param.map((_, ch) => state.panels[ch] ?? this.createPanel(ch));
     state.channelCount = param.length;
     param.forEach((channel: unknown, ch) => {
       const panel = state.panels[ch]!;

@@ -65,7 +65,8 @@ export class Calibration {
     if (!isNumber) return this.link.screen.toast(t('INDEXWENDU01不能为空'));
     this.close();
     const deviceUnit = getUnit(this.link.state.status);
-    this.link.wenDuSheBeiSet('fix', typedUnit === deviceUnit ? typedOffset : convertOffset(typedOffset, typedUnit));
+    const offset = typedUnit === deviceUnit ? typedOffset : convertOffset(typedOffset, typedUnit);
+    this.link.wenDuSheBeiSet('fix', offset);
   }
 }
 
