@@ -16,7 +16,7 @@ export const loadingState: WorkState = { icon: 'waiting', text: 'SC1000220' };
 export class Channel {
   /** Values are `undefined` until the device reports them. */
   readonly state = observableState({
-    /** In the displayed unit. */
+    /** The temperature in the displayed unit, or the humidity in percent. */
     reading: undefined as string | undefined,
     /** "Switch": whether the relay is on. */
     kaiGuan: undefined as boolean | undefined,

@@ -98,7 +98,7 @@ export class PianoController extends ClimateController {
     onMissingNumber: () => this.showNotANumberToast(),
   });
 
-  // The device list, which is below this screen, has already subscribed to the other two topics.
+  // The device list has already subscribed to the other two topics. It stays open behind this screen.
   protected readonly link: BrokerLink = new BrokerLink(this, {
     refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
@@ -155,7 +155,7 @@ export class PianoController extends ClimateController {
     );
   }
 
-  /** During an alarm, the relay can only be switched off. */
+  /** "Switch": turns the relay on or off. During an alarm, it can only be turned off. */
   kaiGuan({ state, index }: Channel) {
     if (state.hasAlarm && !state.kaiGuan) this.toast(t('GANGQIN无法操作'));
     else toggleOptimistically(this, state, 'kaiGuan', newValue => this.commonArrayMessage('relay', [index, newValue]));

@@ -97,7 +97,7 @@ function convertToUnit(unit: Unit, degrees: unknown, decimals: number): string |
 
 const parsePowerOnState = (code: unknown) => ([0, 1, 2] as const).find(known => equalsCode(code, known));
 
-/** For the humidity, the user can type a hold time of 0 seconds, but it is refused when the user saves it. */
+/** The inching setting of the humidity. Its field also accepts 0 seconds, but such a hold time can't be saved. */
 class HumidityInching extends Inching {
   override setSeconds(text: string): void {
     if (equalsCode(text, 0)) this.form.changeSettings({ ...this.holdTime, baoChiShiJian: text });
@@ -296,7 +296,7 @@ export class TwoRelayController extends ClimateController {
     setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.sendWhenConnected(send));
   }
 
-  /** This command counts the channels from 1, all others count from 0. */
+  /** "Switch": turns the relay on or off. This command counts the channels from 1, all others count from 0. */
   kaiGuan({ state, index }: Channel) {
     toggleOptimistically(this, state, 'kaiGuan', newValue =>
       this.busy.sendWithOverlay(this.link, () =>
