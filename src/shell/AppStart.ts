@@ -86,7 +86,7 @@ const answerTimeout = 10_000;
 const maxVersionRetries = 5;
 
 /** Chinese if the phone's first language is any kind of Chinese, otherwise English. */
-export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
+export const phoneLanguage = (tags: readonly string[]): Language => (tags[0]?.startsWith('zh') ? 'zh' : 'en');
 
 /** Resolves to `null` if there is no stored login, or one without a valid token. */
 async function loadLoginRecord(): Promise<LoginRecord | null> {

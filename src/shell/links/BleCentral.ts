@@ -123,12 +123,12 @@ export class BleCentral {
   }
 
   private createScanSwitch(): RadioSwitch {
-    const newSwitch: RadioSwitch = new RadioSwitch(
-      on => (on ? this.radio.scan() : this.radio.stopScan()),
-      error => {
-        if (newSwitch === this.scanSwitch) this.onScanFailed(error);
-      },
-    );
+    const switchScan = (on: boolean) => (on ? this.radio.scan() : this.radio.stopScan());
+    const onFailure = (error: Error) => {
+      const isStillInUse = newSwitch === this.scanSwitch;
+      if (isStillInUse) this.onScanFailed(error);
+    };
+    const newSwitch = new RadioSwitch(switchScan, onFailure);
     return newSwitch;
   }
 
@@ -276,15 +276,15 @@ export class BleCentral {
 
   private createNotifySwitch(key: string): RadioSwitch {
     const [id, service, characteristic] = key.split(',') as [string, string, string];
-    const newSwitch: RadioSwitch = new RadioSwitch(
-      on => this.radio.setNotifications(id, service, characteristic, on),
-      error => {
-        const monitor = this.monitors.get(key);
-        if (monitor?.notifySwitch !== newSwitch) return;
-        this.monitors.delete(key);
-        monitor.listeners.forEach(listener => listener(error));
-      },
-    );
+    const switchNotifications = (on: boolean) => this.radio.setNotifications(id, service, characteristic, on);
+    const onFailure = (error: Error) => {
+      const monitor = this.monitors.get(key);
+      const isStillInUse = monitor?.notifySwitch === newSwitch;
+      if (!isStillInUse) return;
+      this.monitors.delete(key);
+      monitor.listeners.forEach(listener => listener(error));
+    };
+    const newSwitch = new RadioSwitch(switchNotifications, onFailure);
     return newSwitch;
   }
 

@@ -264,10 +264,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   private async discoverServices(peripheral: Peripheral): Promise<ServiceMap> {
     try {
-      const discovery = this.fetchServicesAndCharacteristicsForDevice(peripheral);
-      const services = await (this.variant.isExclusive
-        ? this.withTimeout(discovery, discoveryTimeout, 'discoverAllServicesAndCharacteristics timeout')
-        : discovery);
+      let discovery = this.fetchServicesAndCharacteristicsForDevice(peripheral);
+      if (this.variant.isExclusive)
+        discovery = this.withTimeout(discovery, discoveryTimeout, 'discoverAllServicesAndCharacteristics timeout');
+      const services = await discovery;
       this.getUUID(services);
       return services;
     } finally {

@@ -148,7 +148,10 @@ export class MqttLink {
    */
   waitUntilConnected(timeout: number): Promise<void> {
     const stopTimer = runAfter(timeout, () => this.close());
-    return new Promise<void>((resolve, reject) => (this.pendingReady = { resolve, reject })).finally(stopTimer);
+    const ready = new Promise<void>((resolve, reject) => {
+      this.pendingReady = { resolve, reject };
+    });
+    return ready.finally(stopTimer);
   }
 
   close(): void {
