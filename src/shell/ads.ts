@@ -62,7 +62,7 @@ export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
   // Start the timer before the request, because the back end may never respond.
   cover.stopTimeout?.();
   cover.stopTimeout = runAfter(maxCoverTime, cover.hide);
-  // The back end spells it "andorid".
+  // Ads are on if both fields are true. The back end writes "andorid" instead of "android".
   const adSwitch = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitchEndpoint).catch(() => null);
   if (!adSwitch?.isopen || !adSwitch.andorid) return cover.hide();
   globals.isGuangGaoOpen = true;

@@ -17,10 +17,7 @@ export interface AppEvents {
    * payload is the key of this screen's route.
    */
   unanswered: string;
-  /**
-   * A command was lost, so there won't be a reply. The payload is the key of the route of the
-   * screen that sent the command.
-   */
+  /** A command was lost, so there won't be a reply. The payload is the key of the route of the screen that sent it. */
   orderLost: string;
   /** The user has tapped a switch. The payload is the key of the screen's route. */
   turned: string;

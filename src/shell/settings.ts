@@ -159,7 +159,7 @@ export const settings = {
     ...(env.speakerToken ? (JSON.parse(env.speakerToken) as object) : {}),
   },
 
-  /** The text above the chart of the thermostat that has the product id `customLabelProductId`. */
+  /** The text above the chart of one thermostat, the product `customLabelProductId`. */
   customProductLabel: env.customProductLabel ?? 'Velmorax industrial series',
 
   /** The back end's ids of the product classes and products that the app treats differently from others. */
@@ -184,10 +184,13 @@ export const settings = {
     displayPowerSupplyProductId: '9a0d0c70-0000-4000-8000-000000000021',
     /** The climate controller for pianos. It reports its status as an array instead of an object. */
     sensorArrayProductId: '9a0d0c70-0000-4000-8000-000000000002',
+    /** The thermostat with a manual and an automatic mode. */
     thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
+    /** The thermostat with one relay for heating and another one for cooling. */
     thermostatAutoProductId: '9a0d0c70-0000-4000-8000-000000000004',
     /** The controller whose tile shows the reading in percent. */
     humidityProductId: '9a0d0c70-0000-4000-8000-000000000005',
+    /** The thermostat that shows `customProductLabel` above its chart. */
     customLabelProductId: '9a0d0c70-0000-4000-8000-000000000012',
     /** The thermostat whose tile shows only an icon. */
     thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',

@@ -130,6 +130,7 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
  * a response that is `null`.
  */
 function removeInvalidMessages(answer: unknown): unknown {
+  // `Object(null)` is `{}`.
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg']) {
     if (!fields[name]) continue;

@@ -467,6 +467,7 @@ export class LanLink {
     void this.sendDatagram(answer, sender);
   }
 
+  /** Runs when the device has sent a datagram. Commands go over the LAN from now on, if the screen supports this. */
   private markOnline(): void {
     this.udpIsConnect = true;
     this.cancelOnlineTimeout?.();
@@ -476,6 +477,7 @@ export class LanLink {
     if (this.remoteIP) this.screen.transport?.changeConnType(transports.lan);
   }
 
+  /** Runs when the device can't be reached over the LAN. Commands then go over the broker. */
   private markOffline(): void {
     this.cancelOnlineTimeout?.();
     this.udpIsConnect = false;

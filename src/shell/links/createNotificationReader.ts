@@ -28,7 +28,8 @@ export function createNotificationReader<T>(
   let hasLogged = false;
 
   function parseJoinedParts(): T | undefined {
-    // The oldest parts may belong to a message whose end was lost. So try each part as the beginning of the message.
+    // The oldest parts may belong to a message whose end was lost. So try each part as the beginning of the message,
+    // except for the last part, which can't be read by itself.
     for (const [index, part] of parts.slice(0, -1).entries()) {
       if (part[0] !== openBrace && part[0] !== openBracket) continue;
       try {
