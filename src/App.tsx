@@ -26,6 +26,20 @@ export const App = observer(() => {
       {isNetworkMissing ? <Text style={styles.networkMissing}>{t('网络错误')}</Text> : null}
     </View>
   );
+  const renderContent = () => {
+    if (bootCover) return startUpScreen;
+    if (requestFail)
+      return (
+        <Touch onPress={() => appStart.retry()} style={styles.cover} testID="start-retry">
+          <Text numberOfLines={1} style={styles.failed}>
+            {t('WODESHEBEI网络错误点击重试')}
+          </Text>
+        </Touch>
+      );
+    const isLoginUnknown = signedIn === '999';
+    if (isLoginUnknown) return startUpScreen;
+    return <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />;
+  };
   // In a window that is wider than the page, the status bar is above the light area beside the page.
   const { left } = usePageSize();
   return (
@@ -34,21 +48,7 @@ export const App = observer(() => {
       {/* When the keyboard opens, the whole app gets smaller, so that no button is behind the keyboard. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
         <View style={[styles.column, clipStyle]} testID="column">
-          <OverlayHost>
-            {bootCover ? (
-              startUpScreen
-            ) : requestFail ? (
-              <Touch onPress={() => appStart.retry()} style={styles.cover} testID="start-retry">
-                <Text numberOfLines={1} style={styles.failed}>
-                  {t('WODESHEBEI网络错误点击重试')}
-                </Text>
-              </Touch>
-            ) : signedIn === '999' ? (
-              startUpScreen
-            ) : (
-              <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />
-            )}
-          </OverlayHost>
+          <OverlayHost>{renderContent()}</OverlayHost>
         </View>
       </KeyboardAvoidingView>
     </SafeAreaProvider>

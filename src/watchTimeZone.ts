@@ -20,27 +20,28 @@ const canRestart = () =>
 /** Returns a function that stops watching. */
 export function watchTimeZone(): () => void {
   /** The phone's time zone when `Date` was last known to use it. */
-  let usedZone = timeZone.getName();
-  let cancelCheck = () => {};
+  let zoneOfDates = timeZone.getName();
+  let cancelTimer = () => {};
   const restartIfPossible = () => {
     if (!canRestart()) return;
-    cancelCheck();
+    cancelTimer();
     phone.restartApp();
   };
-  const update = () => {
+  const updateOrRestart = () => {
     const currentZone = timeZone.getName();
-    if (timeZone.update()) usedZone = currentZone;
+    const isUpdated = timeZone.update();
+    if (isUpdated) zoneOfDates = currentZone;
     // Only a new time zone is a reason to restart. Otherwise the app might restart again and again.
-    if (currentZone === usedZone) return;
-    cancelCheck = runEvery(1000, restartIfPossible);
+    if (currentZone === zoneOfDates) return;
+    cancelTimer = runEvery(1000, restartIfPossible);
     restartIfPossible();
   };
   const stopWatching = appInBackground.onChange(isInBackground => {
-    cancelCheck();
-    if (!isInBackground) cancelCheck = runAfter(noticeTime, update);
+    cancelTimer();
+    if (!isInBackground) cancelTimer = runAfter(noticeTime, updateOrRestart);
   });
   return () => {
-    cancelCheck();
+    cancelTimer();
     stopWatching();
   };
 }
