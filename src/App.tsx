@@ -40,12 +40,13 @@ export const App = observer(() => {
     if (isLoginUnknown) return startUpScreen;
     return <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />;
   };
-  // In a window that is wider than the page, the status bar is above the light area beside the page.
+  // In a window that is wider than the page (`left` isn't 0), there is a light area on both sides of the page. The status
+  // bar is then above this area.
   const { left } = usePageSize();
   return (
     <SafeAreaProvider>
       <StatusBar style={bootCover || left ? 'dark' : 'light'} />
-      {/* When the keyboard opens, the whole app gets smaller, so that no button is behind the keyboard. */}
+      {/* Makes the whole app smaller while the keyboard is open, so that no button is behind the keyboard. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
         <View style={[styles.column, clipStyle]} testID="column">
           <OverlayHost>{renderContent()}</OverlayHost>

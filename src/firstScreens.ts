@@ -1,4 +1,4 @@
-/** The loaders of the two screens that the app can start with, and a function that finds the loader of any screen. */
+/** Functions that load the code of screens. The app starts with one of the two `firstScreens`. */
 import type { GetScreenLoader, ScreenLoaders } from './navigation/getRouteComponent';
 
 export const firstScreens = {
@@ -7,8 +7,8 @@ export const firstScreens = {
 } satisfies Partial<ScreenLoaders>;
 
 /**
- * Loads `screens.ts` only when it is needed. For browsers, the bundler adds the list of every screen's files to that
- * module, which would slow down the start.
+ * Returns the function that loads a screen. Loads `screens.ts` only for other screens than the first two: in browsers,
+ * this module contains the names of all screens' files, which would slow down the start.
  */
 export const getScreenLoader: GetScreenLoader = name =>
   name === 'Login' || name === 'WoDeSheBeiIndexScreen'

@@ -1,4 +1,4 @@
-/** The component of each route, and the parameters that the type check expects for it. */
+/** Loads the component of each route, and declares the type of its parameters. */
 import { firstScreens } from './firstScreens';
 import { variantLoader } from './navigation/loadComponent';
 import type { ScreenLoaders } from './navigation/getRouteComponent';

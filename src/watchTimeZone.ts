@@ -1,4 +1,7 @@
-/** Notices when the phone has changed its time zone while the app was in the background, for example after a flight. */
+/**
+ * Updates the app's local times if the phone has changed its time zone while the app was in the background, for example
+ * after a flight. If this isn't possible, restarts the app.
+ */
 import { appInBackground } from './platform/appState';
 import { userInput } from './platform/input/userInput';
 import { phone } from './platform/phone';
@@ -8,7 +11,7 @@ import { openOverlays, openScreens } from './widgets/overlay/overlays';
 
 /** How long an iPhone may need after the return to tell the app its new time zone, in ms. */
 const noticeTime = 1000;
-/** How long after a tap a command may still be on its way, in ms. A restart would lose it. */
+/** How long after a tap the app may still be sending a command, in ms. A restart would lose this command. */
 const commandTime = 10_000;
 
 /** Whether the user only looks at the device list, so that a restart of the app interrupts nothing. */
@@ -19,7 +22,7 @@ const canRestart = () =>
 
 /** Returns a function that stops watching. */
 export function watchTimeZone(): () => void {
-  /** The phone's time zone when `Date` was last known to use it. */
+  /** The last time zone that `Date` is known to have used. */
   let zoneOfDates = timeZone.getName();
   let cancelTimer = () => {};
   const restartIfPossible = () => {
