@@ -8,7 +8,7 @@ import type { Message } from '../../shell/links/MqttConnection';
 import type { Report } from '../../shell/links/report';
 import { formatCommand, wifiModuleMac } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { BrokerLink, repeatQueriesWhenOnline } from '../kit/link/BrokerLink';
+import { BrokerLink, type BrokerLinkOptions, repeatQueriesWhenOnline } from '../kit/link/BrokerLink';
 import type { DeviceParams } from '../record';
 
 /** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
@@ -59,23 +59,25 @@ export class ClockLink {
     }: ClockLinkOptions = {},
   ) {
     this.busy = new BusyOverlay(screen);
-    const topics = Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers });
+    // A handler of the screen for "returnisonline" replaces the one of `repeatQueriesWhenOnline`.
+    const handlersByTopic: BrokerLinkOptions['reportHandlers'] = { ...repeatQueriesWhenOnline(mac) };
+    for (const [topicPrefix, handler] of Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers }))
+      handlersByTopic[topicPrefix + mac] = handler;
     this.broker = new BrokerLink(screen, {
       connectQjMqtt: () => {
         for (const [topicPrefix, qos] of Object.entries(subscriptions)) this.broker.subscribe(topicPrefix + mac, qos);
         sendInitialQueries();
       },
       needsData,
-      reportHandlers: {
-        ...repeatQueriesWhenOnline(mac),
-        ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
-      },
-      onMessage: ({ destinationName, retained }, content) => {
-        if (destinationName === `returnisonline${wifiModuleMac(mac)}` && isRecord(content))
-          this.state.zaiXian = Boolean(content['isOnLine']);
+      reportHandlers: handlersByTopic,
+      onMessage: ({ destinationName: topic, retained: isStored }, content) => {
+        const isOnlineState = topic === `returnisonline${wifiModuleMac(mac)}` && isRecord(content);
+        if (isOnlineState) this.state.zaiXian = Boolean(content['isOnLine']);
         onAnyMessage?.();
-        if (content === undefined || destinationName !== `PROWT${mac}`) return;
-        if (!retained) this.state.zaiXian = true;
+        const isReport = topic === `PROWT${mac}` && content !== undefined;
+        if (!isReport) return;
+        // A message that the broker has stored may be old: the clock may be offline now.
+        if (!isStored) this.state.zaiXian = true;
         onAnyReport?.();
       },
     });

@@ -25,7 +25,9 @@ export const hasSuccessStatus = ({ status }: HttpResponse): boolean => status >=
 /** The codes of the kinds of files that the server receives. */
 const uploadMethods = { font: 0, img: 2 };
 
-/** Uploads a file. `index` is the position of a font in its pack, or the album slot of a photo. */
+/**
+ * Uploads a file. `index` is the position of a font in its pack, or the album slot of a photo. `timeout` is in ms.
+ */
 export async function uploadToClock(
   ip: string,
   fileKind: keyof typeof uploadMethods,
@@ -40,8 +42,11 @@ export async function uploadToClock(
 }
 
 /** Reads the clock's error code from a response. 0 means success. Throws if the response isn't JSON. */
-export const parseErrorCode = (answer: HttpResponse): unknown =>
-  (Object(JSON.parse(answer.text())) as { err?: unknown }).err;
+export function parseErrorCode(answer: HttpResponse): unknown {
+  const { err } = Object(JSON.parse(answer.text())) as { err?: unknown };
+  return err;
+}
 
+/** Loads the photo that the clock has stored in an album slot. */
 export const loadSlotPhoto = (ip: string, slot: number): Promise<HttpResponse> =>
   http.request({ url: `http://${ip}/photo/${slot}.jpg` });

@@ -12,9 +12,11 @@ export function parseNumberFields<Name extends string>(
   list: unknown,
   positions: Record<Name, number>,
 ): Record<Name, number> | undefined {
-  const entries = Object.entries<number>(positions).map(
-    ([name, position]) => [name, numberAt(list, position)] as const,
-  );
-  const isComplete = entries.every(([, number]) => number !== undefined);
-  return isComplete ? (Object.fromEntries(entries) as Record<Name, number>) : undefined;
+  const fields = {} as Record<Name, number>;
+  for (const [name, position] of Object.entries<number>(positions)) {
+    const number = numberAt(list, position);
+    if (number === undefined) return undefined;
+    fields[name as Name] = number;
+  }
+  return fields;
 }

@@ -28,8 +28,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     this.listen('refAlarmChongFu', record => this.changeAlarm({ ...parseAlarm(record) }));
   }
 
-  changeAlarm(fields: Partial<Alarm>) {
-    this.state.alarm = { ...this.state.alarm, ...fields };
+  changeAlarm(changes: Partial<Alarm>) {
+    this.state.alarm = { ...this.state.alarm, ...changes };
   }
 
   openDayPicker() {
@@ -48,8 +48,10 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     this.pendingChanges = this.findChanges();
     if (!this.pendingChanges) return this.navigation.close();
     this.link.broker.sendWhenConnected(() => {
-      if (!this.pendingChanges || !this.isOpen) return;
-      this.params.save!(this.pendingChanges);
+      const changes = this.pendingChanges;
+      // If the user has saved several times while disconnected, an earlier callback has already passed them on.
+      if (!changes || !this.isOpen) return;
+      this.params.save!(changes);
       this.pendingChanges = undefined;
       this.navigation.close();
     });
@@ -60,6 +62,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     const { initialAlarm } = this;
     const { alarm } = this.state;
     const names = Object.keys(alarm) as (keyof Alarm)[];
+    // Compare texts, because `unknownFields` is a list, and the pickers return a copy of it.
     const changedNames = names.filter(name => String(alarm[name]) !== String(initialAlarm[name]));
     if (!changedNames.length) return undefined;
     const changes: Partial<Alarm> = Object.fromEntries(changedNames.map(name => [name, alarm[name]]));

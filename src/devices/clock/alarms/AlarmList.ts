@@ -32,18 +32,21 @@ export class AlarmList extends Screen<ClockSubpageParams> {
    * Changes an alarm. The command contains the whole alarm, so the list is updated at once: the next command must
    * include this change, even if the clock hasn't confirmed it yet.
    */
-  changeAlarm(index: number, fields: Partial<Alarm>) {
-    const alarm = { ...this.state.rows[index]!, ...fields };
+  changeAlarm(index: number, changes: Partial<Alarm>) {
+    const alarm = { ...this.state.rows[index]!, ...changes };
     showEntryOptimistically(this.state, 'rows', index, alarm, () =>
       this.link.sendWithOverlay(() => this.link.publishListEntry('alarmset', toAlarmRecord(alarm), index)),
     );
   }
 
   openEditor(index: number) {
-    const alarm = this.state.rows[index]!;
-    const save = (changes: Partial<Alarm>) =>
-      this.changeAlarm(index, { ...alarm, ...this.state.rows[index], ...changes });
-    const params = { macAddress: this.link.mac, data: toAlarmRecord(alarm), save };
+    const openedAlarm = this.state.rows[index]!;
+    const save = (changes: Partial<Alarm>) => {
+      // The clock may have reported a newer alarm meanwhile. It is `undefined` if it couldn't be parsed.
+      const latestAlarm = this.state.rows[index] ?? openedAlarm;
+      this.changeAlarm(index, { ...latestAlarm, ...changes });
+    };
+    const params = { macAddress: this.link.mac, data: toAlarmRecord(openedAlarm), save };
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherAlarmEditScreen', params);
   }
 }

@@ -34,12 +34,14 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
 function AlarmRow({ screen, index, alarm }: { screen: AlarmList; index: number; alarm: Alarm }) {
   const isEnabled = alarm.enabled === 1;
   const time = `${twoDigits(alarm.hour)}:${twoDigits(alarm.minute)}`;
+  const label = alarmLabel(alarm);
+  const repeats = alarm.weekMask !== 0;
   return (
     <View style={styles.row} testID="alarm">
       <Touch onPress={() => screen.openEditor(index)} style={[styles.texts, styles.fill]}>
         <Text style={[styles.time, !isEnabled && styles.off]}>{time}</Text>
         <Text style={[styles.details, !isEnabled && styles.off]}>
-          {alarm.weekMask ? joinTexts(alarmLabel(alarm), ' ,', getChongFuStr(alarm.weekMask)) : alarmLabel(alarm)}
+          {repeats ? joinTexts(label, ' ,', getChongFuStr(alarm.weekMask)) : label}
         </Text>
       </Touch>
       <Switch on={isEnabled} label={time} onPress={() => screen.changeAlarm(index, { enabled: isEnabled ? 0 : 1 })} />

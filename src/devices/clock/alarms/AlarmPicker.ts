@@ -20,7 +20,11 @@ export const pickerKinds = {
   /** Selects the days on which an alarm repeats. */
   AlarmChongFuXuanZe: {
     role: 'checkbox',
-    getRowTexts: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
+    getRowTexts: () => {
+      // "每周一" in Chinese, but only "MON" in English.
+      const every = I18n.locale === 'en' ? '' : t('SC100025');
+      return weekdays.map(day => every + weekdayName(day));
+    },
     isSelected: ({ weekMask }, day) => Boolean(weekMask & (1 << day)),
     getTapChanges: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
   },

@@ -1,7 +1,7 @@
 /** Parses and formats the clock's alarms. */
 import { t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
+import { daysFromMask, maskFromDays, weekdayName, weekdays } from '../../../widgets/wheels/week';
 import { asOptionalList, parseNumberFields } from '../listItems';
 
 export interface Alarm {
@@ -43,6 +43,7 @@ export const toAlarmRecord = ({
   unknownFields,
 }: Alarm): AlarmRecord => [label, hour, minute, weekMask, enabled, bell, rings, ...unknownFields];
 
+/** Returns the label to show. A single space stands for the default label, "Alarm". */
 export const alarmLabel = ({ label }: Alarm): string => (label === ' ' ? t('SHOUSHI闹钟') : label);
 
 /** The names of the ringtones. The position of a ringtone is the code that the clock uses. */
@@ -55,10 +56,14 @@ export const bellNames = (): string[] => [
   'My Soul',
 ];
 
-/** Formats the days on which an alarm repeats, from Monday to Sunday. */
+const sunday = 0;
+const workdays = [1, 2, 3, 4, 5];
+
+/** Formats the days on which an alarm repeats ("chong fu"), from Monday to Sunday. */
 export function getChongFuStr(weekMask: number): string {
-  if (weekMask === 127) return t('WEATHER每天');
-  if (weekMask === 62) return t('WEATHER每个工作日');
-  const days = daysFromMask(weekMask & ~1).map(day => `${weekdayName(day)} `);
-  return days.join('') + (weekMask & 1 ? weekdayName(0) : '');
+  if (weekMask === maskFromDays(weekdays)) return t('WEATHER每天');
+  if (weekMask === maskFromDays(workdays)) return t('WEATHER每个工作日');
+  const days = daysFromMask(weekMask);
+  const daysBeforeSunday = days.filter(day => day !== sunday).map(day => `${weekdayName(day)} `);
+  return daysBeforeSunday.join('') + (days.includes(sunday) ? weekdayName(sunday) : '');
 }

@@ -20,6 +20,13 @@ import { ClockLink, getTimeStamp } from '../ClockLink';
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
+interface Pairing {
+  /** Returns the MAC address of the partner's clock. `undefined` if it is unknown. */
+  getPartnerMac: () => string | undefined;
+  /** Runs when one of the two users has ended the pairing. The broker may deliver this message again later. */
+  onEnded: () => void;
+}
+
 export class Chat {
   readonly history: ChatHistory;
   readonly state = observableState({
@@ -37,18 +44,16 @@ export class Chat {
    * Positions of the quick replies that the clock has reported or the user has typed. The others are still examples.
    */
   private knownReplies = new Set<number>();
-  /** Queries the quick replies after a change, because the clock doesn't confirm it. */
-  private readonly pendingReply: PendingConfirmation;
+  /** After a change, queries the quick replies until the clock reports them. The clock doesn't confirm changes itself. */
+  private readonly quickReplyConfirmation: PendingConfirmation;
 
   constructor(
     private readonly screen: Screen,
     mac: string,
-    private readonly getPartnerMac: () => string | undefined,
-    /** Runs when one of the two users has ended the pairing. The broker may deliver this message again later. */
-    onPairingEnded: () => void,
+    private readonly pairing: Pairing,
   ) {
     this.history = getChatHistory(mac);
-    this.pendingReply = new PendingConfirmation(screen, () => this.link.sendQueries('qrep_f'));
+    this.quickReplyConfirmation = new PendingConfirmation(screen, () => this.link.sendQueries('qrep_f'));
     this.link = new ClockLink(screen, mac, {
       subscriptions: { Interaction: 0, PROWT: 0 },
       sendInitialQueries: () => this.link.sendQueries('qrep_f'),
@@ -58,17 +63,17 @@ export class Chat {
           if (Array.isArray(param)) this.applyQuickReplies(param);
         },
       },
-      otherTopicHandlers: { Interaction: { relieve: onPairingEnded } },
+      otherTopicHandlers: { Interaction: { relieve: pairing.onEnded } },
     });
   }
 
   /** Shows the quick replies that the clock has reported, except for the one that the user is typing. */
   private applyQuickReplies(reportedReplies: unknown[]): void {
-    this.pendingReply.markConfirmed();
+    this.quickReplyConfirmation.markConfirmed();
     const { quickList } = this.state;
-    const isBeingTyped = (row: number) => row === this.editedIndex && this.knownReplies.has(row);
     this.state.quickList = reportedReplies.map((reply, row) => {
-      const typedReply = isBeingTyped(row) ? quickList[row] : undefined;
+      const isBeingTyped = row === this.editedIndex && this.knownReplies.has(row);
+      const typedReply = isBeingTyped ? quickList[row] : undefined;
       return typedReply ?? asText(reply);
     });
     this.knownReplies = new Set(reportedReplies.keys());
@@ -79,12 +84,14 @@ export class Chat {
     if (!mac) return false;
     const formattedContent = typeof content === 'string' ? `"${escapeJson(content)}"` : content;
     const message = `{"method":"${method}","content":${formattedContent},"time":${getTimeStamp()}}`;
-    return this.link.broker.publish(`Interaction${mac}`, message, 1, true);
+    // The broker keeps the message, so that the clock receives it even if it is offline now.
+    const isRetained = true;
+    return this.link.broker.publish(`Interaction${mac}`, message, 1, isRetained);
   }
 
   /** Sends a message to the partner's clock. While disconnected, waits a few seconds for a connection. */
   private sendMessage(method: string, content: string | number, onSent?: () => void): void {
-    const mac = this.getPartnerMac();
+    const mac = this.pairing.getPartnerMac();
     this.link.broker.sendWhenConnected(() => {
       const isSent = this.sendMessageByAddr(method, content, mac);
       if (isSent) onSent?.();
@@ -93,7 +100,7 @@ export class Chat {
 
   /** Tells both clocks that they are no longer paired. */
   notifyPairingEnded(): void {
-    const macs = [this.link.mac, this.getPartnerMac()];
+    const macs = [this.link.mac, this.pairing.getPartnerMac()];
     this.link.broker.sendWhenConnected(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
   }
 
@@ -104,7 +111,10 @@ export class Chat {
   sendText(message: string): void {
     if (!message.trim()) return;
     this.state.input = '';
-    this.sendAndShowMessage('text', { message }, () => (this.state.input ||= message));
+    const restoreInput = () => {
+      if (!this.state.input) this.state.input = message;
+    };
+    this.sendAndShowMessage('text', { message }, restoreInput);
   }
 
   sendEmoji(index: number): void {
@@ -150,7 +160,7 @@ export class Chat {
     this.editedIndex = undefined;
     if (!this.knownReplies.has(index)) return;
     const reply = escapeJson(this.state.quickList[index] ?? '');
-    this.pendingReply.expectConfirmation();
+    this.quickReplyConfirmation.expectConfirmation();
     this.link.broker.sendWhenConnected(() =>
       this.link.publishCommand(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${getTimeStamp()}}`),
     );

@@ -60,10 +60,12 @@ const Messages = observer(({ chat }: Props) => {
       ref={list}
       inverted
       data={[...entries].reverse()}
+      // The position from the start, because it stays the same when a message is added.
       keyExtractor={(_, indexFromEnd) => String(entries.length - indexFromEnd)}
       renderItem={({ item }) => <ChatEntryView entry={item} />}
       initialNumToRender={20}
       onContentSizeChange={() => {
+        // The offset of the newest message is 0, because the list is inverted.
         if (entries.length > previousCount.current) list.current?.scrollToOffset({ offset: 0, animated: true });
         previousCount.current = entries.length;
       }}
@@ -73,13 +75,17 @@ const Messages = observer(({ chat }: Props) => {
   );
 });
 
-const ChatEntryView = memo(({ entry: { type, message, emoji: isEmoji } }: { entry: ChatEntry }) => {
-  if (type !== entryTypes.own && type !== entryTypes.received) return <Text style={styles.time}>{message}</Text>;
+const ChatEntryView = memo(({ entry }: { entry: ChatEntry }) => {
+  const { type, message } = entry;
   const isOwn = type === entryTypes.own;
-  const emojiItem = emoji[Number(message)];
+  const isTime = !isOwn && type !== entryTypes.received;
+  if (isTime) return <Text style={styles.time}>{message}</Text>;
+  const isEmoji = entry.emoji === 1;
+  // The message is then a position in the list of emoji.
+  const emojiItem = isEmoji ? emoji[Number(message)] : undefined;
   return (
     <View style={[styles.entry, isOwn && styles.ownEntry]} testID={isOwn ? 'own' : 'received'}>
-      {isEmoji === 1 ? (
+      {isEmoji ? (
         <View accessible role="img" aria-label={emojiItem?.name()} style={styles.emoji}>
           {emojiItem ? <Icon name={emojiItem.icon} color={emojiItem.color} size={50} /> : null}
         </View>
@@ -175,9 +181,11 @@ const EffectPicker = observer(({ chat }: Props) => {
   );
 });
 
-const SendReplyButton = ({ onPress, ...touchProps }: TouchProps) => (
-  <ChatIconButton {...touchProps} icon="send" onPress={useDoubleTapGuard(onPress, slowDoubleTapTime).press} />
-);
+/** The button that sends a quick reply. Ignores the second tap of a double tap, which would send it again. */
+function SendReplyButton({ onPress, ...touchProps }: TouchProps) {
+  const guard = useDoubleTapGuard(onPress, slowDoubleTapTime);
+  return <ChatIconButton {...touchProps} icon="send" onPress={guard.press} />;
+}
 
 const QuickReplies = observer(({ chat }: Props) => (
   <ScrollView style={styles.panel} keyboardShouldPersistTaps="handled">

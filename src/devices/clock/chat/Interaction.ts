@@ -75,12 +75,10 @@ export class Interaction extends Screen<DeviceParams> {
     /** The phone number or email address that the user has typed. */
     phonePad: '',
   });
-  readonly chat = new Chat(
-    this,
-    this.userDeviceMac,
-    () => this.state.linkData.userDeviceMac,
-    () => void this.refreshPairing(),
-  );
+  readonly chat = new Chat(this, this.userDeviceMac, {
+    getPartnerMac: () => this.state.linkData.userDeviceMac,
+    onEnded: () => void this.refreshPairing(),
+  });
   readonly busy = this.chat.link.busy;
   private isLoadingPairing = false;
 
@@ -136,7 +134,8 @@ export class Interaction extends Screen<DeviceParams> {
     }
     this.state.linkData = record;
     const steps = stepsByStatus.get(record.releStatus);
-    if (steps) this.state.step = record.releType === '1' ? steps.ifReceived : steps.ifSent;
+    const isReceived = record.releType === '1';
+    if (steps) this.state.step = isReceived ? steps.ifReceived : steps.ifSent;
     this.chat.history.loadMessage(record.businessId);
   }
 

@@ -46,8 +46,8 @@ const ApplyView = observer(({ screen }: Props) => {
   );
 });
 
-/** Creates a view that only shows the state of the request. */
-const createStatusView = (icon: IconName, formatText: (account: string) => string, canCancel: boolean) =>
+/** Creates a view that only shows the state of the request. `formatText` gets the account of the other user. */
+const createStatusView = (icon: IconName, formatText: (account: string) => string, { canCancel = false } = {}) =>
   observer(({ screen }: Props) => (
     <Page footer={canCancel ? <Button text={t('SC10009')} tone="quiet" onPress={() => screen.cancel()} /> : null}>
       <Card style={styles.notice}>
@@ -67,17 +67,15 @@ const stepViews: Record<Step, ComponentType<Props>> = {
     </Page>
   )),
   apply: ApplyView,
-  wait: createStatusView('clock', account => joinTexts(t('WEATHER已向账号'), account, t('WEATHER等待对方同意')), true),
-  accept: createStatusView(
-    'notice',
-    account => joinTexts(account, t('WEATHER发出请求'), ',', t('WEATHER在设备操作')),
-    false,
-  ),
+  wait: createStatusView('clock', account => joinTexts(t('WEATHER已向账号'), account, t('WEATHER等待对方同意')), {
+    canCancel: true,
+  }),
+  accept: createStatusView('notice', account => joinTexts(account, t('WEATHER发出请求'), ',', t('WEATHER在设备操作'))),
   chat: ChatView,
   reject: createStatusView(
     'accountRemove',
     account => joinTexts(t('WEATHER很遗憾'), account, t('WEATHER已拒绝您的互动申请')),
-    true,
+    { canCancel: true },
   ),
 };
 

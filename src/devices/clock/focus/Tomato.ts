@@ -51,7 +51,8 @@ export class Tomato extends Screen<ClockSubpageParams> {
   private applyStatus(status: TomatoStatus | undefined) {
     if (!status) return;
     this.data = status;
-    if (this.turn || status.state !== 'running' || !this.state.list.length) return;
+    const opensTimer = !this.turn && status.state === 'running' && this.state.list.length > 0;
+    if (!opensTimer) return;
     this.turn = true;
     this.openTimer(status);
   }
@@ -64,16 +65,22 @@ export class Tomato extends Screen<ClockSubpageParams> {
 
   /** Opens the timer with this plan. If another plan is running or paused, asks the user first whether to switch. */
   startPlan(index: number) {
-    const { data } = this;
-    if (!data || !(data.plan in this.state.list)) return;
-    if (data.plan === index) return this.openTimer(data);
-    const isTimerActive = data.state === 'running' || data.state === 'paused';
-    if (!isTimerActive) return this.switchToPlan(index);
-    const name = this.state.list[data.plan]?.name;
+    const status = this.data;
+    const areStatusAndPlansKnown = status !== undefined && status.plan in this.state.list;
+    if (!areStatusAndPlansKnown) return;
+    if (status.plan === index) return this.openTimer(status);
+    const isTimerActive = status.state === 'running' || status.state === 'paused';
+    if (isTimerActive) this.askToReplacePlan(status.plan, () => this.switchToPlan(index));
+    else this.switchToPlan(index);
+  }
+
+  /** Says that another plan is active, and asks whether to end it. */
+  private askToReplacePlan(activePlan: number, onConfirm: () => void) {
+    const name = this.state.list[activePlan]?.name;
     const quotedName = name ? `"${name}"` : '';
     alert(joinTexts(t('WEATHER当前已有一个番茄钟正在运行'), quotedName, t('WEATHER当前已有一个番茄钟正在运行2')), '', [
       { text: t('YINXIANGINDEX取消') },
-      { text: t('SC1000269'), onPress: () => this.switchToPlan(index) },
+      { text: t('SC1000269'), onPress: onConfirm },
     ]);
   }
 
@@ -88,14 +95,16 @@ export class Tomato extends Screen<ClockSubpageParams> {
     this.state.editItem = this.state.list[index];
   }
 
-  changePlan(fields: Partial<TomatoPlan>) {
-    Object.assign(this.editedPlan.changes, fields);
-    if (this.state.editItem) this.state.editItem = { ...this.state.editItem, ...fields };
+  changePlan(changes: Partial<TomatoPlan>) {
+    Object.assign(this.editedPlan.changes, changes);
+    if (this.state.editItem) this.state.editItem = { ...this.state.editItem, ...changes };
   }
 
   savePlan() {
     const { index, changes } = this.editedPlan;
-    const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
+    // The clock may have reported a newer plan meanwhile. It is `undefined` if it couldn't be parsed.
+    const latestPlan = this.state.list[index] ?? this.state.editItem!;
+    const plan = { ...latestPlan, ...changes };
     this.state.editItem = undefined;
     this.pendingPlan.expectConfirmation();
     showEntryOptimistically(this.state, 'list', index, plan, () =>

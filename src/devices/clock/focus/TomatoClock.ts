@@ -56,18 +56,21 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   });
 
   protected override onOpen() {
-    // While disconnected, the command waits a few seconds for a connection. If it is lost, show an alert and close the
-    // screen, because the timer isn't running.
-    const closeScreen = () => this.navigation.close();
-    const startTimer = () => this.sendControlCommand('start');
-    if (this.state.data.state !== 'running')
-      alertIfLost(() => rollBackIfLost({ send: startTimer, onLost: closeScreen }));
+    const isRunning = this.state.data.state === 'running';
+    if (!isRunning) this.startTimer();
     this.link.open();
     this.checkStatus();
   }
 
   protected override onClose() {
     emit('getTomatoInfo');
+  }
+
+  /** Starts the timer on the clock. If the command is lost, shows an alert and closes the screen. */
+  private startTimer() {
+    const send = () => this.sendControlCommand('start');
+    const closeScreen = () => this.navigation.close();
+    alertIfLost(() => rollBackIfLost({ send, onLost: closeScreen }));
   }
 
   private applyStatus(data: TomatoStatus | undefined) {

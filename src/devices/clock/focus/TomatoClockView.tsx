@@ -28,6 +28,7 @@ function TomatoClockView({ screen }: Props) {
   const { width, height } = usePageSize();
   const { bottom } = useSafeAreaInsets();
   const isRunning = state.data.state === 'running';
+  const isResting = state.data.isResting && state.data.state !== 'finished';
   if (!screen.link.state.zaiXian)
     return (
       <Page>
@@ -42,9 +43,7 @@ function TomatoClockView({ screen }: Props) {
           {planName(state.item)}
         </Text>
         <RemainingTime screen={screen} />
-        <Text style={styles.phase}>
-          {t(state.data.isResting && state.data.state !== 'finished' ? 'WEATHER休息中' : 'WEATHER专注中')}
-        </Text>
+        <Text style={styles.phase}>{t(isResting ? 'WEATHER休息中' : 'WEATHER专注中')}</Text>
       </View>
       <CycleIcons screen={screen} />
       <View style={styles.buttons}>
@@ -106,7 +105,8 @@ const CycleIcons = observer(({ screen }: Props) => {
   const { data, opacity } = screen.state;
   const getOpacity = (cycle: number) => {
     if (cycle === data.cycle) return opacity;
-    const isCompleted = cycle < Math.min(data.cycle, 3);
+    // The last icon never counts as completed, because a new set starts after it.
+    const isCompleted = cycle < data.cycle && cycle < 3;
     return isCompleted ? 1 : dimmedOpacity;
   };
   return (

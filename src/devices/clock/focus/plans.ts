@@ -89,23 +89,20 @@ export const dimmedOpacity = 0.4;
  */
 export function calculateTimerDisplay({ state, periodSeconds, secondsLeft, reportedAt }: TomatoStatus, now: number) {
   const calculateProgress = (seconds: number) => (periodSeconds > 0 ? clamp(1 - seconds / periodSeconds, 0, 1) : 0);
-  if (state === 'paused')
-    return {
-      durationTime: secondsLeft,
-      progress: calculateProgress(secondsLeft),
-      opacity: dimmedOpacity,
-      isCountingDown: false,
-    };
-  if (state !== 'running')
-    return { durationTime: periodSeconds, progress: 0, opacity: dimmedOpacity, isCountingDown: false };
+  const stopped = { opacity: dimmedOpacity, isCountingDown: false };
+  if (state === 'paused') return { durationTime: secondsLeft, progress: calculateProgress(secondsLeft), ...stopped };
+  if (state !== 'running') return { durationTime: periodSeconds, progress: 0, ...stopped };
+
   const elapsedSeconds = Math.max(0, now - reportedAt) / 1000;
-  if (elapsedSeconds >= Math.max(1, secondsLeft))
-    return { durationTime: 0, progress: 0, opacity: dimmedOpacity, isCountingDown: false };
-  const opacity = elapsedSeconds % 1 < 0.5 ? 1 : dimmedOpacity;
+  // The countdown lasts at least a second, even if the clock reports that no time is left.
+  const hasEnded = elapsedSeconds >= Math.max(1, secondsLeft);
+  if (hasEnded) return { durationTime: 0, progress: 0, ...stopped };
+  const isFirstHalfOfSecond = elapsedSeconds % 1 < 0.5;
   return {
     durationTime: secondsLeft - Math.floor(elapsedSeconds),
     progress: calculateProgress(secondsLeft - elapsedSeconds),
-    opacity,
+    // The icon blinks once a second.
+    opacity: isFirstHalfOfSecond ? 1 : dimmedOpacity,
     isCountingDown: true,
   };
 }

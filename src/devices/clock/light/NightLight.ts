@@ -24,6 +24,8 @@ function parseInitialLight(lightParams: unknown): LightState | undefined {
   return isReported ? parseLight(lightParams) : undefined;
 }
 
+const isSameColor = (a: Hsv, b: Hsv | undefined) => a.h === b?.h && a.s === b.s && a.v === b.v;
+
 export class NightLight extends Screen<NightLightParams> {
   private readonly initialLight = parseInitialLight(this.params.lightParams);
   readonly state = observableState({
@@ -61,10 +63,8 @@ export class NightLight extends Screen<NightLightParams> {
     this.link.busy.hide();
     // Only update the picker if the clock's color has changed, because the user may be dragging. Don't send a color in
     // return: if two phones show this screen, one would undo the other's change.
-    const { h, s, v } = light.color;
-    const lastColor = this.colorZheng;
-    const isSameColor = h === lastColor?.h && s === lastColor.s && v === lastColor.v;
-    if (!isSameColor && !this.pendingColor) this.showColor(light.color);
+    const hasColorChanged = !isSameColor(light.color, this.colorZheng);
+    if (hasColorChanged && !this.pendingColor) this.showColor(light.color);
   }
 
   private showColor(color: Hsv) {
@@ -76,16 +76,17 @@ export class NightLight extends Screen<NightLightParams> {
     this.link.commonSingleMessage('moonmode', mode);
   }
 
+  /** Shows a color that the user has selected. Sends it now, or at the end of `minSendInterval`. */
   setColor(color: Hsv) {
-    if (!this.colorZheng) return;
     const previousColor = this.colorZheng;
+    // Until the clock reports its color, the user can't change it.
+    if (!previousColor) return;
     this.state.color = color;
-    const h = Math.trunc(color.h < 0 ? color.h + 360 : color.h);
-    const s = Math.trunc(color.s);
-    const v = Math.trunc(color.v);
-    this.colorZheng = { h, s, v };
-    if (this.colorChanging) this.pendingColor = this.colorZheng;
-    else this.sendColor(this.colorZheng, previousColor);
+    const positiveHue = color.h < 0 ? color.h + 360 : color.h;
+    const newColor = { h: Math.trunc(positiveHue), s: Math.trunc(color.s), v: Math.trunc(color.v) };
+    this.colorZheng = newColor;
+    if (this.colorChanging) this.pendingColor = newColor;
+    else this.sendColor(newColor, previousColor);
   }
 
   /** Sends a color, and then the last one that the user has selected within `minSendInterval`, if any. */

@@ -14,5 +14,7 @@ export const unknownLight = [0, 0, 0, 0, 0, 0];
 
 export function parseLight(param: unknown): LightState | undefined {
   const numbers = parseNumberFields(param, { on: 0, mode: 2, h: 3, s: 4, v: 5 });
-  return numbers && { isOn: numbers.on === 1, mode: numbers.mode, color: { h: numbers.h, s: numbers.s, v: numbers.v } };
+  if (!numbers) return undefined;
+  const { on, mode, h, s, v } = numbers;
+  return { isOn: on === 1, mode, color: { h, s, v } };
 }

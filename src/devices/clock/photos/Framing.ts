@@ -83,20 +83,27 @@ export class Framing {
    * new gesture starts from the current position and zoom.
    */
   handleTouches([first, second]: readonly Point[]): void {
-    if (first && second) {
-      const distance = Math.hypot(first.x - second.x, first.y - second.y);
-      this.panStart = undefined;
-      if (this.pinchStart?.distance) this.zoomTo((this.pinchStart.zoom * distance) / this.pinchStart.distance);
-      else this.pinchStart = { distance, zoom: this.state.zoom };
-    } else if (first) {
-      const { panStart } = this;
-      this.pinchStart = undefined;
-      if (panStart)
-        this.movePhotoTo({
-          x: panStart.shift.x + first.x - panStart.finger.x,
-          y: panStart.shift.y + first.y - panStart.finger.y,
-        });
-      else this.panStart = { finger: first, shift: this.state.shift };
+    if (first && second) this.pinch(first, second);
+    else if (first) this.pan(first);
+  }
+
+  private pinch(first: Point, second: Point): void {
+    const { pinchStart } = this;
+    const distance = Math.hypot(first.x - second.x, first.y - second.y);
+    this.panStart = undefined;
+    if (pinchStart?.distance) this.zoomTo((pinchStart.zoom * distance) / pinchStart.distance);
+    else this.pinchStart = { distance, zoom: this.state.zoom };
+  }
+
+  private pan(finger: Point): void {
+    const { panStart } = this;
+    this.pinchStart = undefined;
+    if (panStart) {
+      const x = panStart.shift.x + finger.x - panStart.finger.x;
+      const y = panStart.shift.y + finger.y - panStart.finger.y;
+      this.movePhotoTo({ x, y });
+    } else {
+      this.panStart = { finger, shift: this.state.shift };
     }
   }
 

@@ -28,6 +28,7 @@ export const ImageCropper = observer(({ photo, output, loading, onCrop, onCancel
   const { top, bottom } = useSafeAreaInsets();
   const onTouch = ({ nativeEvent }: GestureResponderEvent) =>
     framing.handleTouches(nativeEvent.touches.map(({ pageX, pageY }) => ({ x: pageX, y: pageY })));
+  // In a browser, the user can also zoom with the mouse wheel.
   const { style, ...mouseProps } = pinchProps(factor => {
     framing.zoomTo(framing.state.zoom * factor);
     framing.endGesture();

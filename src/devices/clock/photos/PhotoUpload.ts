@@ -98,8 +98,9 @@ export class PhotoUpload extends Screen<PhotoParams> {
     if (area.width <= 0 || area.height <= 0) return console.log('the crop area is empty');
     state.isCropping = true;
     try {
-      const isTooLarge = area.width > size.width || area.height > size.height;
-      const cropped = await photos.crop(photo.uri, area, isTooLarge ? size : area);
+      const isLargerThanSlot = area.width > size.width || area.height > size.height;
+      const croppedSize = isLargerThanSlot ? size : area;
+      const cropped = await photos.crop(photo.uri, area, croppedSize);
       if (state.photoToCrop === photo) Object.assign(state, { cropped, photoToCrop: undefined });
     } catch (error) {
       console.log('the photo was not cropped', formatFailureReason(error));
@@ -113,17 +114,15 @@ export class PhotoUpload extends Screen<PhotoParams> {
     if (!state.cropped) return this.toastAtTop(keepChinese('请先选择图片'));
     state.kaiGuanZheZhao = true;
     try {
-      const err = await this.uploadPhoto(await photos.read(state.cropped));
-      if (this.isOpen)
-        this.toastAtTop(
-          equalsCode(err, 0) ? t('上传成功') : joinTexts(t('上传失败错误码'), ':', parseShortText(err) ?? '--'),
-        );
+      const jpeg = await photos.read(state.cropped);
+      const errorCode = await this.uploadPhoto(jpeg);
+      if (!this.isOpen) return;
+      if (equalsCode(errorCode, 0)) this.toastAtTop(t('上传成功'));
+      else this.toastAtTop(joinTexts(t('上传失败错误码'), ':', parseShortText(errorCode) ?? '--'));
     } catch (error) {
-      if (this.isOpen)
-        alert(
-          t('上传失败'),
-          joinTexts(formatFailureReason(error), `[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`),
-        );
+      if (!this.isOpen) return;
+      const hint = `[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`;
+      alert(t('上传失败'), joinTexts(formatFailureReason(error), hint));
     } finally {
       state.kaiGuanZheZhao = false;
     }
@@ -133,8 +132,9 @@ export class PhotoUpload extends Screen<PhotoParams> {
   private async uploadPhoto(jpeg: Uint8Array): Promise<unknown> {
     const { width, height, bitDepth } = getJpegInfo(jpeg);
     console.log(`photo of ${width}*${height}, ${bitDepth} bits, ${roundDecimal(jpeg.length / 1024, 1)} KB`);
-    const convert = (this.params.isBin ?? true) ? convertJpgToBin : resizeJpg;
-    const answer = await uploadToClock(this.ip, 'img', this.slot, convert(jpeg, this.size));
+    const { isBin = true } = this.params;
+    const file = isBin ? convertJpgToBin(jpeg, this.size) : resizeJpg(jpeg, this.size);
+    const answer = await uploadToClock(this.ip, 'img', this.slot, file);
     if (!hasSuccessStatus(answer)) throw new Error(`HTTP ${answer.status}: ${answer.text()}`);
     return parseErrorCode(answer);
   }

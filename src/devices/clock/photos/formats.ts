@@ -20,6 +20,7 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
       const sourceY = Math.floor((y * source.height) / height);
       const sourceOffset = 4 * (sourceY * source.width + sourceX);
       const offset = 4 * (y * width + x);
+      // Copy red, green and blue. The fourth byte, alpha, stays 255.
       for (let channel = 0; channel < 3; channel++) data[offset + channel] = source.data[sourceOffset + channel]!;
     }
   return { width, height, data };
@@ -31,14 +32,17 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
  * pixels are big-endian.
  */
 export function encodeBin({ width, height, data }: Pixels): Uint8Array {
-  const file = new DataView(new ArrayBuffer(4 + 2 * width * height));
-  file.setUint32(0, (height % 2048) * 2 ** 21 + (width % 2048) * 2 ** 10 + 4, true);
+  const headerLength = 4;
+  const file = new DataView(new ArrayBuffer(headerLength + 2 * width * height));
+  const header = (height % 2048) * 2 ** 21 + (width % 2048) * 2 ** 10 + 4;
+  const isLittleEndian = true;
+  file.setUint32(0, header, isLittleEndian);
   for (let pixel = 0; pixel < width * height; pixel++) {
     const offset = 4 * pixel;
     const red = data[offset]! >> 3;
     const green = data[offset + 1]! >> 2;
     const blue = data[offset + 2]! >> 3;
-    file.setUint16(4 + 2 * pixel, (red << 11) | (green << 5) | blue);
+    file.setUint16(headerLength + 2 * pixel, (red << 11) | (green << 5) | blue);
   }
   return new Uint8Array(file.buffer);
 }
@@ -68,10 +72,10 @@ const isJpeg = (bytes: Uint8Array) => bytes[0] === 0xff && bytes[1] === 0xd8;
  * Returns a data URI for a photo from the clock. The clock's own URL for a slot always stays the same, so an image
  * cache could show an older photo.
  */
-export const toDataUri = (body: Uint8Array, size: Size): string =>
-  isJpeg(body)
-    ? `data:image/jpeg;base64,${toBase64(body)}`
-    : `data:image/png;base64,${toBase64(encodeRgb565ToPng(body, size))}`;
+export function toDataUri(photo: Uint8Array, size: Size): string {
+  if (isJpeg(photo)) return `data:image/jpeg;base64,${toBase64(photo)}`;
+  return `data:image/png;base64,${toBase64(encodeRgb565ToPng(photo, size))}`;
+}
 
 /** Reads the size and the bits per color from a JPEG file. Returns zeros if the file has no frame header. */
 export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
@@ -86,9 +90,11 @@ export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
       return { width: readWord(offset + 7), height: readWord(offset + 5), bitDepth: bytes[offset + 4]! };
     const isStartOfPixels = marker === 0xda;
     if (isStartOfPixels) break;
-    const hasLength = marker !== 1 && !(marker >= 0xd0 && marker <= 0xd9);
-    const segmentLength = hasLength ? readWord(offset + 2) : 0;
-    if (hasLength && segmentLength < 2) break;
+    // These markers stand alone. After all others, there is a segment that starts with its length.
+    const isStandalone = marker === 1 || (marker >= 0xd0 && marker <= 0xd9);
+    const segmentLength = isStandalone ? 0 : readWord(offset + 2);
+    // The length includes its own two bytes, so a lower one is an error.
+    if (!isStandalone && segmentLength < 2) break;
     offset += 2 + segmentLength;
   }
   return unknownInfo;

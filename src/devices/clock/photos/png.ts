@@ -46,21 +46,26 @@ function pngChunk(type: string, data: ArrayLike<number>): Uint8Array {
   return joinBytes([toBigEndian(data.length), typeAndData, toBigEndian(crc32(typeAndData))]);
 }
 
-/** If there are too few bytes, the remaining pixels are black. */
+/** Converts pixels of two bytes to a PNG file. If there are too few bytes, the remaining pixels are black. */
 export function encodeRgb565ToPng(bytes: Uint8Array, { width, height }: Size): Uint8Array {
   const scanlines = new Uint8Array(height * (3 * width + 1));
   for (let pixel = 0; pixel < width * height && 2 * pixel + 1 < bytes.length; pixel++) {
     const value = bytes[2 * pixel]! * 256 + bytes[2 * pixel + 1]!;
-    const [red, green, blue] = [value >> 11, (value >> 5) & 63, value & 31];
+    const red = value >> 11;
+    const green = (value >> 5) & 63;
+    const blue = value & 31;
     // In a PNG file, each line of pixels starts with one byte for its filter.
     const offset = 3 * pixel + Math.floor(pixel / width) + 1;
+    // Scale the 5 or 6 bits of each color to 8.
     scanlines[offset] = red * 8 + (red >> 2);
     scanlines[offset + 1] = green * 4 + (green >> 4);
     scanlines[offset + 2] = blue * 8 + (blue >> 2);
   }
+  const signature = [137, 80, 78, 71, 13, 10, 26, 10];
+  const [bitsPerColor, rgbWithoutAlpha] = [8, 2];
   return joinBytes([
-    [137, 80, 78, 71, 13, 10, 26, 10],
-    pngChunk('IHDR', [...toBigEndian(width), ...toBigEndian(height), 8, 2, 0, 0, 0]),
+    signature,
+    pngChunk('IHDR', [...toBigEndian(width), ...toBigEndian(height), bitsPerColor, rgbWithoutAlpha, 0, 0, 0]),
     pngChunk('IDAT', wrapInZlib(scanlines)),
     pngChunk('IEND', []),
   ]);

@@ -115,6 +115,7 @@ export class ClockSettings extends Screen<DeviceParams> {
 
   /** Upgrades the firmware. */
   private guJianShengJi() {
+    // Without a URL, `requestWifiUpgrade` only shows an error.
     if (this.device.guJianDownLoadUrl) this.showOverlay();
     this.upgrade.requestWifiUpgrade(this.link.broker, this.device, { retry: () => this.guJianShengJi() });
   }
@@ -200,7 +201,8 @@ export class ClockSettings extends Screen<DeviceParams> {
   /** The position of a choice is the value that the clock uses, here and in `createListRow`. */
   private createTwoOptionsRow(setting: Setting, label: TextKey, texts: string[]): SettingsRows[number] {
     const selected = this.state.data[setting];
-    if (selected !== undefined && !texts[selected]) return { kind: 'value', id: setting, label: t(label), value: '--' };
+    const isUnknownValue = selected !== undefined && !texts[selected];
+    if (isUnknownValue) return { kind: 'value', id: setting, label: t(label), value: '--' };
     const options = texts.map((text, value) => ({ label: text, value }));
     return createOptionsRow(setting, label, options, selected, value => this.sendSetting(setting, value));
   }

@@ -31,6 +31,8 @@ export const fontStateTexts: TextKey[] = [
   'WEATHER升级失败',
 ];
 const fontStates = { checking: 0, starting: 1, writing: 2, done: 3, failed: 4 };
+const successText = 'SC1000349';
+const timeoutText = 'SC1000168';
 /** How long the transfer of one file may take. */
 const fileTimeoutSeconds = 60;
 /**
@@ -145,7 +147,7 @@ export class FontTransfer {
       if (this.state.transfer !== transfer) return;
       if (!isStored) return this.endTransfer(t('WEATHER升级失败'));
     }
-    this.endTransfer(t('SC1000349'));
+    this.endTransfer(t(successText));
   }
 
   /** Resolves to whether the clock has stored the file. */
@@ -171,39 +173,43 @@ export class FontTransfer {
       if (this.state.transfer !== transfer) return;
       this.link.publishListEntry('font_all', this.getFontFileUrl(transfer, 0), 0);
     });
-    this.countDown(fileTimeoutSeconds, 'SC1000168');
+    this.countDown(fileTimeoutSeconds, timeoutText);
   }
 
+  /** Runs for each report of the clock about the transfer. */
   onProgressReport({ state, err, index }: Report): void {
     const { transfer, transport } = this.state;
     if (!transfer) return;
-    if (err !== 0 || equalsCode(state, fontStates.failed))
-      return this.endTransfer(
-        joinTexts(
-          t('SC1000351'),
-          ':',
-          `state=${parseShortText(state) ?? '--'}`,
-          ',',
-          `err=${parseShortText(err) ?? '--'}`,
-        ),
-      );
-    const step = asOptionalNumber(state) ?? -1;
-    const file = asOptionalNumber(index) ?? -1;
-    if (fontStateTexts[step]) this.state.fontState = step;
-    if (transport !== 'mqtt' || file < 0 || file > lastFileIndex) return;
-    if (step === fontStates.done) this.onFileDone(transfer, file);
-    else if (transfer.mayBeFinished && file === lastFileIndex) {
-      transfer.mayBeFinished = false;
-      this.countDown(fileTimeoutSeconds, 'SC1000168');
+    const hasFailed = err !== 0 || equalsCode(state, fontStates.failed);
+    if (hasFailed) {
+      const stateText = `state=${parseShortText(state) ?? '--'}`;
+      const errorText = `err=${parseShortText(err) ?? '--'}`;
+      return this.endTransfer(joinTexts(t('SC1000351'), ':', stateText, ',', errorText));
     }
+    const step = asOptionalNumber(state) ?? -1;
+    if (fontStateTexts[step]) this.state.fontState = step;
+    // If the app itself uploads the files, it knows which one is being transferred.
+    if (transport === 'mqtt') this.onDownloadStep(transfer, step, asOptionalNumber(index) ?? -1);
   }
 
-  private onFileDone(transfer: Transfer, file: number): void {
-    if (file === lastFileIndex) return this.endTransfer(t('SC1000349'));
-    this.state.fontIndex = file + 1;
-    transfer.mayBeFinished = file + 1 === lastFileIndex;
-    if (transfer.mayBeFinished) this.countDown(lastFileStartTimeoutSeconds, 'SC1000349');
-    else this.countDown(fileTimeoutSeconds, 'SC1000168');
+  /** Runs when the clock reports a step of its download of a file. */
+  private onDownloadStep(transfer: Transfer, step: number, fileIndex: number): void {
+    if (fileIndex < 0 || fileIndex > lastFileIndex) return;
+    if (step === fontStates.done) return this.onFileDone(transfer, fileIndex);
+    const hasLastFileStarted = transfer.mayBeFinished && fileIndex === lastFileIndex;
+    if (!hasLastFileStarted) return;
+    transfer.mayBeFinished = false;
+    this.countDown(fileTimeoutSeconds, timeoutText);
+  }
+
+  /** Runs when the clock has downloaded a file. It then starts with the next one by itself. */
+  private onFileDone(transfer: Transfer, fileIndex: number): void {
+    if (fileIndex === lastFileIndex) return this.endTransfer(t(successText));
+    const nextIndex = fileIndex + 1;
+    this.state.fontIndex = nextIndex;
+    transfer.mayBeFinished = nextIndex === lastFileIndex;
+    if (transfer.mayBeFinished) this.countDown(lastFileStartTimeoutSeconds, successText);
+    else this.countDown(fileTimeoutSeconds, timeoutText);
   }
 
   /** If reports may have been lost, a timeout doesn't mean that the transfer has failed. */

@@ -74,7 +74,8 @@ export class Theme extends Screen<ClockSubpageParams> {
     this.listen('refImageList', () => this.link.sendQueries('img', 'gif'));
     // Hide the overlay when the album, the animations and the list of fonts have been loaded.
     const stopChecking = this.runEvery(1000, () => {
-      if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
+      const isLoaded = this.state.album !== undefined && this.gifInit && this.fonts.fontInit;
+      if (!isLoaded) return;
       this.link.busy.hide();
       stopChecking();
     });

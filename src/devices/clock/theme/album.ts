@@ -23,20 +23,23 @@ const parseIntegerUpTo = (max: number, number: number | undefined) =>
  */
 const maxSide = 2047;
 const maxSlots = 256;
+/** The positions of the values in the clock's report. */
+const positions = { usedSlots: 0, autoPlay: 1, speed: 3, effect: 4, slotCount: 5, width: 6, height: 7 };
 
 export function parseAlbum(param: unknown): Album | undefined {
-  const mask = parseIntegerUpTo(Number.MAX_SAFE_INTEGER, numberAt(param, 0));
-  if (mask === undefined) return undefined;
-  // The last digit belongs to the first slot.
-  const slotBits = mask.toString(2).padStart(12, '0');
-  const capacity = parseIntegerUpTo(maxSlots, numberAt(param, 5));
+  const usedSlots = parseIntegerUpTo(Number.MAX_SAFE_INTEGER, numberAt(param, positions.usedSlots));
+  if (usedSlots === undefined) return undefined;
+  // One digit for each slot, from the last to the first: "1" if it holds a photo. Clocks that don't report their number
+  // of slots have at least twelve.
+  const digits = usedSlots.toString(2).padStart(12, '0');
+  const slotCount = parseIntegerUpTo(maxSlots, numberAt(param, positions.slotCount));
   return {
-    slots: Array.from({ length: capacity ?? slotBits.length }, (_, slot) => slotBits.at(-1 - slot) === '1'),
-    mustSelectFirst: capacity !== undefined,
-    autoPlay: numberAt(param, 1) === 1,
-    speed: numberAt(param, 3),
-    effect: numberAt(param, 4),
-    width: parseIntegerUpTo(maxSide, numberAt(param, 6)) || undefined,
-    height: parseIntegerUpTo(maxSide, numberAt(param, 7)) || undefined,
+    slots: Array.from({ length: slotCount ?? digits.length }, (_, slot) => digits.at(-1 - slot) === '1'),
+    mustSelectFirst: slotCount !== undefined,
+    autoPlay: numberAt(param, positions.autoPlay) === 1,
+    speed: numberAt(param, positions.speed),
+    effect: numberAt(param, positions.effect),
+    width: parseIntegerUpTo(maxSide, numberAt(param, positions.width)) || undefined,
+    height: parseIntegerUpTo(maxSide, numberAt(param, positions.height)) || undefined,
   };
 }

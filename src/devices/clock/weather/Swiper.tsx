@@ -153,13 +153,17 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
  * the card would move when the forecast arrives, and a tap would hit the wrong one.
  */
 function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; width: number }) {
-  const option = useMemo(() => chartOption(allDays.slice(1), unit), [allDays, unit]);
-  const hasForecast = allDays.length > 1;
-  const days = hasForecast ? allDays.slice(1) : unknownDays;
-  const windStyle = [styles.wind, usePageSize().isNarrow && styles.narrowWind];
+  // Without today, which the first page shows.
+  const comingDays = useMemo(() => allDays.slice(1), [allDays]);
+  const option = useMemo(() => chartOption(comingDays, unit), [comingDays, unit]);
+  const { isNarrow } = usePageSize();
+  const hasForecast = comingDays.length > 0;
+  const days = hasForecast ? comingDays : unknownDays;
+  const windStyle = [styles.wind, isNarrow && styles.narrowWind];
   const columnWidth = width / days.length;
   // Longer English texts, such as "Moderate to heavy rain", don't fit on one line. The chart is lower then.
-  const lineCount = I18n.locale === 'en' && days.some(({ info }) => info.length > 13) ? 2 : 1;
+  const hasLongText = I18n.locale === 'en' && days.some(({ info }) => info.length > 13);
+  const lineCount = hasLongText ? 2 : 1;
   const chartHeight = infoAndChartHeight - 2 * lineCount * dayInfoLineHeight;
   const renderRow = (renderCell: (day: Day, date: string, index: number) => ReactNode) => (
     <View style={styles.days}>

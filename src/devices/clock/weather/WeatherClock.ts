@@ -7,18 +7,18 @@ import { reaction } from 'mobx';
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { asText } from '../../../shell/backEnd/records';
+import { asOptionalNumber, asText } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { IconName } from '../../../widgets/Icon';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { itemAt, equalsCode } from '../../kit/readings/readings';
+import { equalsCode } from '../../kit/readings/readings';
 import { formatTimezone } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
 import { ClockLink } from '../ClockLink';
 import { parseLight, unknownLight } from '../light/lightState';
-import { numberAt } from '../listItems';
-import { parseForecast, getWeatherInfo } from './forecast';
+import { asOptionalList } from '../listItems';
+import { emptyForecast, parseForecast, getWeatherInfo } from './forecast';
 import type { TempUnit } from './weatherTexts';
 
 const subpages = {
@@ -63,7 +63,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     /** Indoor humidity in percent. */
     nowHumidity: undefined as number | undefined,
     tempUnit: '℃' as TempUnit,
-    forecast: parseForecast(undefined),
+    forecast: emptyForecast(),
     /** Brightness of the night light in percent. */
     lightVal: 0,
     /** Whether the night light is on. `undefined` until the clock reports it. */
@@ -132,18 +132,21 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   /** Handles a "front" report: city, time zone, indoor climate and temperature unit. */
   private applyFront(param: unknown) {
-    const utc = formatTimezone(itemAt(param, 1));
-    if (utc === '--') return;
+    const [chineseName, timezone, temperature, humidity, unitCode, englishName] = asOptionalList(param) ?? [];
+    const utc = formatTimezone(timezone);
+    const isValid = utc !== '--';
+    if (!isValid) return;
+    const cityNames = { zh: asText(chineseName), en: asText(englishName) };
     const previousCityName = this.state.cityName;
-    const names = { zh: asText(itemAt(param, 0)), en: asText(itemAt(param, 5)) };
     Object.assign(this.state, {
-      cityName: names[I18n.locale] || settings.defaultCity[I18n.locale],
+      cityName: cityNames[I18n.locale] || settings.defaultCity[I18n.locale],
       utc,
-      nowTemp: numberAt(param, 2),
-      nowHumidity: numberAt(param, 3),
-      tempUnit: this.parseUnit(itemAt(param, 4)),
+      nowTemp: asOptionalNumber(temperature),
+      nowHumidity: asOptionalNumber(humidity),
+      tempUnit: this.parseUnit(unitCode),
     });
-    if (previousCityName !== this.state.cityName || this.isForecastOutdated) void this.get7DayWeather();
+    const hasCityChanged = previousCityName !== this.state.cityName;
+    if (hasCityChanged || this.isForecastOutdated) void this.get7DayWeather();
   }
 
   /** Keeps the present unit if the report has none. */
@@ -159,12 +162,16 @@ export class WeatherClock extends Screen<DeviceParams> {
     applyReport(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.isOn });
   }
 
-  /** Shows the overlay only for a new city. An update of the displayed forecast doesn't block the page. */
+  /**
+   * Loads the forecast for the clock's city. Shows the overlay only for a new city: an update of the displayed forecast
+   * doesn't block the page.
+   */
   private async get7DayWeather() {
     const { cityName } = this.state;
     const isNewCity = cityName !== this.forecastCity;
-    if (isNewCity) this.state.forecast = parseForecast(undefined);
-    if (cityName === this.requestedCity) return;
+    if (isNewCity) this.state.forecast = emptyForecast();
+    const isAlreadyLoading = cityName === this.requestedCity;
+    if (isAlreadyLoading) return;
     this.requestedCity = cityName;
     this.isForecastOutdated = false;
     const { busy } = this.link;
@@ -175,7 +182,8 @@ export class WeatherClock extends Screen<DeviceParams> {
     const query = { cityName, lang: I18n.locale };
     const answer = await this.loadWithRetries(getWeatherInfo, query, { onMissingAnswer: hideOverlay });
     hideOverlay();
-    if (cityName !== this.requestedCity) return;
+    const hasCityChanged = cityName !== this.requestedCity;
+    if (hasCityChanged) return;
     this.requestedCity = undefined;
     this.forecastCity = cityName;
     const forecast = parseForecast(answer.result);

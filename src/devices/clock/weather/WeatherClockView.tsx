@@ -31,6 +31,7 @@ function WeatherClockView({ screen }: Props) {
   const { zaiXian } = link.state;
   const closeTimezones = () => (state.isChoosingZone = false);
   const zones = timezones();
+  const isWaitingForReport = zaiXian && !state.init;
   return (
     <View style={styles.fill}>
       <Page>
@@ -68,8 +69,9 @@ function WeatherClockView({ screen }: Props) {
         onBackKey={closeTimezones}
       />
       <LoadingOverlay
-        visible={link.busy.state.kaiGuanZheZhao || (zaiXian && !state.init)}
+        visible={link.busy.state.kaiGuanZheZhao || isWaitingForReport}
         text={t('SC100090')}
+        // Before the first report, the user can't close the overlay. `WeatherClock` limits how long it stays.
         onClose={state.init ? () => link.busy.stopWaiting() : undefined}
       />
     </View>

@@ -46,8 +46,11 @@ export interface Forecast {
   now?: Now;
 }
 
+export const emptyForecast = (): Forecast => ({ days: [], now: undefined });
+
 const conditionFields: FieldParsers<Conditions> = { info: asText, code: asOptionalNumber, wdir: asText, wlv: asText };
 
+/** Returns an empty forecast if `result` isn't valid. */
 export function parseForecast(result: unknown): Forecast {
   const { '7dayList': days, now } = Object(result) as Record<string, unknown>;
   return {
@@ -57,6 +60,7 @@ export function parseForecast(result: unknown): Forecast {
       temp: asOptionalNumber,
       hr: asOptionalText,
       aqi: asOptionalNumber,
+      // 0 isn't shown, like a missing value.
       pm25: value => (asOptionalNumber(value) === 0 ? undefined : asOptionalText(value)),
     })[0],
   };

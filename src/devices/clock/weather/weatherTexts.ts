@@ -37,16 +37,19 @@ export function formatWindLevel({ wlv }: Conditions): string {
 
 export const formatWind = (wind: Conditions): string => joinTexts(wind.wdir, formatWindLevel(wind));
 
-const aqiGrades: [above: number, TextKey][] = [
-  [300, 'WEATHER严重'],
-  [200, 'WEATHER重度'],
-  [150, 'WEATHER中度'],
-  [100, 'WEATHER轻度'],
-  [50, 'WEATHER良'],
+const aqiGrades: { above: number; text: TextKey }[] = [
+  { above: 300, text: 'WEATHER严重' },
+  { above: 200, text: 'WEATHER重度' },
+  { above: 150, text: 'WEATHER中度' },
+  { above: 100, text: 'WEATHER轻度' },
+  { above: 50, text: 'WEATHER良' },
 ];
 
-export const formatAqi = (aqi: number): string =>
-  joinTexts(t('WEATHERAQI'), ':', t(aqiGrades.find(([above]) => aqi > above)?.[1] ?? 'WEATHER优'));
+/** Formats the grade of an air quality index, such as "aqi:Good". */
+export function formatAqi(aqi: number): string {
+  const grade = aqiGrades.find(({ above }) => aqi > above);
+  return joinTexts(t('WEATHERAQI'), ':', t(grade?.text ?? 'WEATHER优'));
+}
 
 /** Formats the date `days` after `today`. Doesn't count hours, because a day can have 23 or 25 of them. */
 export const formatDateAfterDays = (days: number, today = new Date()): string =>
@@ -62,15 +65,15 @@ export function calculateDayRangeFraction({ temp }: Now, { templ = 0, temph = te
 
 /** Chart options for the highest and lowest temperatures of these days. */
 export function chartOption(days: Day[], unit: TempUnit): ChartOption {
+  const toChartValue = (celsius: number | undefined) =>
+    celsius === undefined ? null : Number(roundDecimal(convertToUnit(celsius, unit), 1));
   const createSeries = (field: 'temph' | 'templ') =>
     ({
       type: 'line',
       smooth: true,
       // Labels of the lowest temperatures are below the line, because above it they could cover the other line.
       label: { show: true, position: field === 'temph' ? 'top' : 'bottom' },
-      data: days.map(day =>
-        day[field] === undefined ? null : Number(roundDecimal(convertToUnit(day[field], unit), 1)),
-      ),
+      data: days.map(day => toChartValue(day[field])),
     }) as const;
   return {
     xAxis: { type: 'category', data: ['1', '2', '3', '4', '5', '6', '7'], show: false },
