@@ -42,7 +42,7 @@ export const getTimeStamp = DateUtils.getTimeStamp;
 export class ClockLink {
   readonly busy: BusyOverlay;
   readonly broker: BrokerLink;
-  /** `zaiXian` means "online". */
+  /** `zaiXian`: whether the clock is online. */
   readonly state = observableState({ zaiXian: true });
 
   constructor(

@@ -17,8 +17,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   readonly state = observableState({ alarm: this.initialAlarm });
   private readonly link = new ClockLink(this, this.params.macAddress!);
   /**
-   * The changes of the latest save. If the user saves several times while disconnected, only these are sent, and only
-   * once.
+   * The changes that the user has saved last. While disconnected, they wait for a connection. If the user saves several
+   * times meanwhile, only the last changes are sent, and only once.
    */
   private pendingChanges?: Partial<Alarm>;
 

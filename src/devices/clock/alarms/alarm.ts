@@ -20,10 +20,10 @@ export interface Alarm {
   /** Additional fields from newer clocks. They are sent back unchanged. */
   unknownFields: unknown[];
 }
-/** An alarm as the clock sends and receives it. */
+/** The fields of an alarm as a list, as the clock sends and receives them. */
 export type AlarmRecord = readonly unknown[];
 
-/** Returns `undefined` if any field is missing, because the alarm couldn't be sent back correctly. */
+/** Parses an alarm. Returns `undefined` if any field is missing, because the app couldn't send the whole alarm back. */
 export function parseAlarm(record: unknown): Alarm | undefined {
   const fields = asOptionalList(record) ?? [];
   const label = asOptionalText(fields[0]);

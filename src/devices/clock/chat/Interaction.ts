@@ -1,6 +1,6 @@
 /**
  * Pairs the clock with the clock of another account, so that their owners can chat. The back end stores the pairing.
- * The other user accepts or refuses the request on their clock.
+ * The other user accepts or rejects the request on their clock.
  */
 import { removeWhitespace, joinAccount } from '../../../accounts/account';
 import { type LoadOptions, Screen, observableState } from '../../../navigation/Screen';
@@ -26,7 +26,7 @@ const endpoints = {
 
 /** A pairing of two clocks, which the back end calls "relevance". */
 interface RelevanceRecord {
-  /** "0": requested, "1": accepted, "2": refused. */
+  /** "0": requested, "1": accepted, "2": rejected. */
   releStatus?: string;
   /** "1" if the other account has sent the request. */
   releType?: string;
@@ -55,7 +55,7 @@ const stepsByStatus = new Map<string | undefined, { ifSent: Step; ifReceived: St
   ['2', { ifSent: 'reject', ifReceived: 'apply' }],
 ]);
 
-/** How often the screen checks whether a pending request was accepted or refused, in ms. */
+/** The time between two checks whether a pending request was accepted or rejected, in ms. */
 const refreshInterval = 5000;
 
 export class Interaction extends Screen<DeviceParams> {

@@ -17,6 +17,7 @@ export class Tomato extends Screen<ClockSubpageParams> {
     /** The plan in the edit dialog, including the changes so far. `undefined` if the dialog is closed. */
     editItem: undefined as TomatoPlan | undefined,
   });
+  /** The position of the plan in the edit dialog, and the fields that the user has changed so far. */
   private editedPlan = { index: 0, changes: {} as Partial<TomatoPlan> };
   /** The timer's last reported status. */
   private data?: TomatoStatus;

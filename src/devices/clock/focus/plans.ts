@@ -4,7 +4,7 @@ import { t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { asOptionalList, numberAt, parseNumberFields } from '../listItems';
 
-/** An empty text if the clock has reported no number. It also receives it as an empty text. */
+/** A number of minutes. If the clock reports none, this is an empty text, which the app also sends back. */
 export type Minutes = number | '';
 
 export interface TomatoPlan {
@@ -80,12 +80,15 @@ export function parseTomatoStatus(param: unknown): TomatoStatus | undefined {
   };
 }
 
-/** Opacity of cycle icons that are dimmed. */
+/** The opacity of dimmed icons. Each icon stands for a focus period. */
 export const dimmedOpacity = 0.4;
 
 /**
- * Calculates what the timer's screen shows at the time `now`. The remaining time follows from the time of the last
- * report, because a JavaScript timer would stop while the phone sleeps. `opacity` is for the icon of the current cycle.
+ * Calculates what the timer's screen shows at the time `now`, which is in ms since 1970. `durationTime` is the displayed
+ * time in seconds, `progress` is between 0 and 1, and `opacity` is for the icon of the current focus period.
+ *
+ * The remaining time follows from the time of the last report, because a JavaScript timer would stop while the phone
+ * sleeps.
  */
 export function calculateTimerDisplay({ state, periodSeconds, secondsLeft, reportedAt }: TomatoStatus, now: number) {
   const calculateProgress = (seconds: number) => (periodSeconds > 0 ? clamp(1 - seconds / periodSeconds, 0, 1) : 0);

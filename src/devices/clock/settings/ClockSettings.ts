@@ -198,7 +198,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     return createToggleRow(setting, label, isOn, on => this.sendSetting(setting, Number(on)));
   }
 
-  /** The position of a choice is the value that the clock uses, here and in `createListRow`. */
+  /** Creates a row with two options. The position of an option in `texts` is the value that the clock uses. */
   private createTwoOptionsRow(setting: Setting, label: TextKey, texts: string[]): SettingsRows[number] {
     const selected = this.state.data[setting];
     const isUnknownValue = selected !== undefined && !texts[selected];
@@ -207,6 +207,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     return createOptionsRow(setting, label, options, selected, value => this.sendSetting(setting, value));
   }
 
+  /** Creates a row that opens a list of choices. The position of a choice in `texts` is the value that the clock uses. */
   private createListRow(
     setting: Setting,
     label: TextKey,

@@ -55,9 +55,12 @@ const fontFolderUrl = `${settings.manufacturerSite}/morvilentafont/`;
  */
 interface Transfer {
   pack: FontPack;
-  /** Number of the broker connection at the start. After a reconnect, the clock's reports may have been lost. */
+  /**
+   * How often the app had connected to the broker when the transfer started. If this number has changed, some of the
+   * clock's reports may have been lost.
+   */
   connection: number;
-  /** Whether the clock has finished the sixth file and hasn't reported anything about the seventh yet. */
+  /** Whether the clock has downloaded all files but the last one, and hasn't reported anything about that one yet. */
   mayBeFinished?: boolean;
 }
 
@@ -107,8 +110,8 @@ export class FontTransfer {
   }
 
   /**
-   * Closes the dialog and ignores what the transfer still does. It doesn't abort a running request, and doesn't tell
-   * the clock to stop its downloads.
+   * Closes the progress dialog and shows a toast. The app then ignores the rest of the transfer: a running request isn't
+   * aborted, and the clock doesn't stop its downloads.
    */
   endTransfer(toast?: string): void {
     this.stopCountdown?.();

@@ -36,8 +36,9 @@ const ThemeView = ({ screen }: Props) => (
 );
 
 /**
- * The number of photos in the album depends on the clock. When it is reported, everything below the photos moves, so the
- * cards ignore taps for a moment. They count as one item, which "moves" with each other number.
+ * All cards of the page. The number of slots in the album depends on the clock. When the clock reports it, everything
+ * below the album moves, so the cards ignore taps for a moment. For `useRecentlyMoved`, they are a single item, whose
+ * column is the number of slots. So this item "moves" whenever the number changes.
  */
 const Cards = observer(({ screen }: Props) => {
   const slotCount = screen.state.album?.slots.length ?? 0;
