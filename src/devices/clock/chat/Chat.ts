@@ -144,7 +144,9 @@ export class Chat {
     this.state.panel = this.state.panel === panel ? undefined : panel;
   }
 
+  /** Runs when the text field of a quick reply gets the focus. */
   startEditingReply(index: number): void {
+    // Save the reply that was edited before. If its field calls `onBlur` later, nothing more happens.
     if (index !== this.editedIndex) this.finishEditingReply();
     this.editedIndex = index;
   }

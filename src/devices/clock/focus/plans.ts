@@ -66,9 +66,10 @@ export interface TomatoStatus {
 
 export function parseTomatoStatus(param: unknown): TomatoStatus | undefined {
   const numbers = parseNumberFields(param, { state: 0, phase: 1, cycle: 2, plan: 4, minutes: 5, secondsLeft: 6 });
-  const state = numbers && timerStates[numbers.state];
-  if (!numbers || !state) return undefined;
+  if (!numbers) return undefined;
   const { phase, cycle, plan, minutes, secondsLeft } = numbers;
+  const state = timerStates[numbers.state];
+  if (!state) return undefined;
   return {
     state,
     isResting: phase !== 0,

@@ -32,8 +32,9 @@ export class Framing {
 
   /** Resets position and zoom if the size has changed. */
   setStageSize({ width, height }: Size): void {
-    if (width === this.state.stage?.width && height === this.state.stage.height) return;
-    Object.assign(this.state, { stage: { width, height }, zoom: 1, shift: { x: 0, y: 0 } });
+    const { stage } = this.state;
+    const hasChanged = width !== stage?.width || height !== stage.height;
+    if (hasChanged) Object.assign(this.state, { stage: { width, height }, zoom: 1, shift: { x: 0, y: 0 } });
   }
 
   /** The frame has the aspect ratio of the output and is never larger than it. */

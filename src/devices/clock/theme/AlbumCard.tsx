@@ -91,8 +91,8 @@ const AlbumSlot = observer(({ screen, slot }: { screen: Theme; slot: number }) =
   );
   const renderButtons = () => {
     if (!hasPhoto) return renderButton('添加', 'add', colors.faint, () => screen.openPhotoUpload(slot));
-    if (mustSelectFirst && state.selected !== slot)
-      return renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot));
+    const showsButtons = !mustSelectFirst || state.selected === slot;
+    if (!showsButtons) return renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot));
     return (
       <>
         {renderButton('删除', 'delete', colors.bad, () => (state.delIndex = slot))}

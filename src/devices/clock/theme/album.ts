@@ -39,6 +39,7 @@ export function parseAlbum(param: unknown): Album | undefined {
     autoPlay: numberAt(param, positions.autoPlay) === 1,
     speed: numberAt(param, positions.speed),
     effect: numberAt(param, positions.effect),
+    // A size of 0 counts as unknown.
     width: parseIntegerUpTo(maxSide, numberAt(param, positions.width)) || undefined,
     height: parseIntegerUpTo(maxSide, numberAt(param, positions.height)) || undefined,
   };
