@@ -74,9 +74,13 @@ export class BluetoothScan extends Screen<AddingParams> {
     if (this.state.scaning) return;
     // A search doesn't find a module that is connected or connecting.
     this.disconnect();
-    this.deviceArray = [];
-    this.state.data = this.deviceArray;
+    this.setFoundDevices([]);
     void this.scan();
+  }
+
+  private setFoundDevices(devices: FoundDevice[]): void {
+    this.deviceArray = devices;
+    this.state.data = devices;
   }
 
   /**
@@ -102,8 +106,9 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.link.scan(device => this.addFoundDevice(device));
     this.stopScanTimer = this.runAfter(scanDuration, () => {
       this.stopScan();
-      const onlyDevice = state.data.length === 1 ? state.data[0] : undefined;
-      if (onlyDevice && isConfigDevice(onlyDevice.name) && this.navigation.isFocused()) void this.connect(onlyDevice);
+      const [firstDevice] = state.data;
+      const isOnlyModule = state.data.length === 1 && isConfigDevice(firstDevice!.name);
+      if (isOnlyModule && this.navigation.isFocused()) void this.connect(firstDevice!);
     });
   }
 
@@ -113,9 +118,9 @@ export class BluetoothScan extends Screen<AddingParams> {
       return this.stopScan();
     }
     const name = device.name ?? '';
-    if (!isSupportedDevice(name) || this.deviceArray.some(({ id }) => id === device.id)) return;
-    this.deviceArray = [...this.deviceArray, { id: device.id, name, rssi: device.rssi }];
-    this.state.data = this.deviceArray;
+    const isListed = this.deviceArray.some(({ id }) => id === device.id);
+    if (!isSupportedDevice(name) || isListed) return;
+    this.setFoundDevices([...this.deviceArray, { id: device.id, name, rssi: device.rssi }]);
   }
 
   private stopScan(): void {

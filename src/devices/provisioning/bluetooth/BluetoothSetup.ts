@@ -16,8 +16,8 @@ import type { NetworkParams, ProductParams } from '../params';
 import { Naming, randomString } from '../registration/Naming';
 import { createUserDevice, registrationEndpoint, showCategoryInDeviceList } from '../registration/registrationRequests';
 
-/** The value of `globals.LanYaPeiDui` until the module replies. */
-const noReplyYet = 9;
+/** The values of `globals.LanYaPeiDui`. The module replies with 0 or 1. */
+const replies = { rejected: 0, accepted: 1, none: 9 };
 const onlineTimeoutSeconds = 30;
 /** The time between two queries whether the module is online, in ms. */
 const onlineQueryInterval = 3000;
@@ -71,7 +71,8 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     if (this.mac) this.link.open();
     this.listen('goBackTwo', () => this.navigation.close());
     const subscription = BleModuleYinXiang.manager.onDisconnected(globals.LanYaPeiDuiSheBei, () => {
-      if (this.failIfPending()) this.toast(t('蓝牙已断开连接'));
+      const wasPending = this.failIfPending();
+      if (wasPending) this.toast(t('蓝牙已断开连接'));
     });
     this.addCleanup(() => subscription.remove());
     this.naming.onScreenOpen();
@@ -82,9 +83,10 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   }
 
   start(): void {
-    if (!this.mac) this.toast(t('SC1000351'));
-    else if (!this.naming.ensureNameAndCategory()) return;
-    else if (this.isRegistrationLost) {
+    if (!this.mac) return this.toast(t('SC1000351'));
+    const isFormComplete = this.naming.ensureNameAndCategory();
+    if (!isFormComplete) return;
+    if (this.isRegistrationLost) {
       this.replaceLastProgressLine('保存产品信息到云端加载');
       void this.saveSheBei(this.mac);
     } else this.writeNetworking(this.mac);
@@ -98,7 +100,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   private writeNetworking(mac: string): void {
     const { wifiSSID: name = '', wifiPassword: pwd = '' } = this.params;
     this.stopReplyPoll?.();
-    globals.LanYaPeiDui = noReplyYet;
+    globals.LanYaPeiDui = replies.none;
     this.state.chengGongMsg = ['将WIFI信息下发到设备加载'];
     BleModuleYinXiang.writeNT({ name, pwd, utc: this.utcIndex, city: ',' }).catch((error: unknown) => {
       if (!this.isOpen) return;
@@ -107,10 +109,10 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     });
     this.stopReplyPoll = this.runEvery(300, () => {
       const reply = globals.LanYaPeiDui;
-      if (reply !== 0 && reply !== 1) return;
-      globals.LanYaPeiDui = noReplyYet;
+      if (reply !== replies.rejected && reply !== replies.accepted) return;
+      globals.LanYaPeiDui = replies.none;
       this.stopReplyPoll?.();
-      if (reply === 0) return this.replaceLastProgressLine('将WIFI信息下发到设备失败');
+      if (reply === replies.rejected) return this.replaceLastProgressLine('将WIFI信息下发到设备失败');
       this.replaceLastProgressLine('将WIFI信息下发到设备成功', '保存产品信息到云端加载');
       void this.saveSheBei(mac);
     });
@@ -122,7 +124,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
    */
   private failIfPending(): boolean {
     const wasPending =
-      globals.LanYaPeiDui === noReplyYet && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
+      globals.LanYaPeiDui === replies.none && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
     if (wasPending) this.replaceLastProgressLine('将WIFI信息下发到设备失败');
     return wasPending;
   }

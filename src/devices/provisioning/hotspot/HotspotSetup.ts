@@ -164,19 +164,25 @@ export class HotspotSetup extends Screen<HotspotParams> {
   private async connectGuard(): Promise<void> {
     const system = await wifi.getHotspotFlow();
     if (!this.isOpen) return;
-    const showManualSteps = () => {
-      this.state.ziDongHuaLianJie = false;
-    };
-    if (this.flow.joinMode === 'once') {
-      let secondsLeft = joinSeconds;
-      const stop = this.runEvery(1000, () => {
-        if (appUnfocused.value || --secondsLeft > 0) return;
-        stop();
-        showManualSteps();
-      });
-      await this.joinHotspot().catch(showManualSteps);
-    } else if (system === 'oldAndroid') showManualSteps();
+    if (this.flow.joinMode === 'once') await this.joinOnce();
+    else if (system === 'oldAndroid') this.showManualSteps();
     else await this.connectAndroidWithCleanup(0);
+  }
+
+  private showManualSteps(): void {
+    this.state.ziDongHuaLianJie = false;
+  }
+
+  private async joinOnce(): Promise<void> {
+    let secondsLeft = joinSeconds;
+    const stop = this.runEvery(1000, () => {
+      const isPhoneAsking = appUnfocused.value;
+      if (!isPhoneAsking) secondsLeft--;
+      if (isPhoneAsking || secondsLeft > 0) return;
+      stop();
+      this.showManualSteps();
+    });
+    await this.joinHotspot().catch(() => this.showManualSteps());
   }
 
   /**
@@ -196,7 +202,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
       if (attempt + 1 < maxJoinAttempts) {
         this.runAfter(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
       } else {
-        this.state.ziDongHuaLianJie = false;
+        this.showManualSteps();
         this.toast(keepChinese('自动连接失败，请点下方按钮到系统设置手动连接'), 3000);
       }
     }
@@ -270,7 +276,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
     if (answer?.accepted) return this.waitForHomeNetwork();
     if (answer) return this.failWithAlert(t('SC1000179'), this.params.returnToWifiForm);
     if (this.flow.onFailedExchange === 'repeat') return this.repeatExchange();
-    this.state.ziDongHuaLianJie = false;
+    this.showManualSteps();
     alert('', t('SC1000200'));
   }
 
@@ -295,11 +301,11 @@ export class HotspotSetup extends Screen<HotspotParams> {
     else this.repeatExchange();
   }
 
-  /** Says why the device can't be added. "OK" closes this screen, and runs `closeStepBelow` before. */
-  private failWithAlert(reason: string, closeStepBelow?: () => void): void {
+  /** Says why the device can't be added. "OK" closes this screen, and runs `closePreviousScreen` before. */
+  private failWithAlert(reason: string, closePreviousScreen?: () => void): void {
     this.stopCountdown?.();
     const onPress = () => {
-      closeStepBelow?.();
+      closePreviousScreen?.();
       this.navigation.close();
     };
     alert('', reason, [{ text: 'OK', onPress }]);

@@ -25,7 +25,8 @@ const quoteText = (text: string, quote: Quote): string =>
 
 function formatRegistration({ fenLeiNumber, nickName, macAddress, models }: NewDevice, quote: Quote): string {
   const q = (text: string) => quoteText(text, quote);
-  const children = models ? `childDevices:[${models.map(model => `{productCode:${q(model)}}`).join(',')}],` : '';
+  const codes = models?.map(model => `{productCode:${q(model)}}`);
+  const children = codes ? `childDevices:[${codes.join(',')}],` : '';
   return `{userClassifyBusinessId:${q(fenLeiNumber)},productCode:${q('')},${children}nickName:${q(nickName)},macAddress:${q(macAddress)},}`;
 }
 

@@ -37,24 +37,27 @@ export class ConnectStep extends RegistrationStep {
 
   async start(): Promise<void> {
     if (this.pendingRegistration) return this.saveSheBei();
-    if (this.isStarting || !this.naming.ensureNameAndCategory()) return;
+    if (this.isStarting) return;
+    const isFormComplete = this.naming.ensureNameAndCategory();
+    if (!isFormComplete) return;
     // The module doesn't reply to Touch any more.
     if (this.isRegistrationLost) return this.saveSheBei();
     this.isStarting = true;
     try {
       const hasLocation = await this.requestPermission('location', '请允许位置权限后重试');
-      if (this.params.tianJiaSheBeiModel !== compatibilityMode) await this.lianJieMoKuai();
-      else if (hasLocation && (await this.requestPermission('nearbyWifi', '请允许附近的设备权限后重试')))
-        await this.openHotspotSetup();
+      if (this.params.tianJiaSheBeiModel !== compatibilityMode) return await this.lianJieMoKuai();
+      if (!hasLocation) return;
+      const canJoinHotspot = await this.requestPermission('nearbyWifi', '请允许附近的设备权限后重试');
+      if (canJoinHotspot) await this.openHotspotSetup();
     } finally {
       this.isStarting = false;
     }
   }
 
-  /** Resolves to whether the permission is granted. If not, a dialog with `refusalText` opens the phone's settings. */
-  private async requestPermission(name: PermissionName, refusalText: TextKey): Promise<boolean> {
+  /** Resolves to whether the permission is granted. If not, a dialog with `denialText` opens the phone's settings. */
+  private async requestPermission(name: PermissionName, denialText: TextKey): Promise<boolean> {
     const isGranted = await requestPermissions([name]).catch(() => false);
-    if (!isGranted) this.phoneSettingsPrompt.showDialog(t(refusalText));
+    if (!isGranted) this.phoneSettingsPrompt.showDialog(t(denialText));
     return isGranted;
   }
 
