@@ -1,6 +1,6 @@
 /**
  * The last step of adding a module over Bluetooth: sends it the Wi-Fi settings, registers it with the back end, and
- * waits until it is online. Uses the Bluetooth connection of the `BluetoothScan` screen below.
+ * waits until it is online. Uses the Bluetooth connection of the previous screen, `BluetoothScan`.
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';

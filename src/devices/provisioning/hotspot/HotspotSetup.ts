@@ -63,7 +63,7 @@ export interface HotspotParams extends Omit<NetworkParams, 'tianJiaSheBeiModel'>
   fenLeiNumber: string;
   /** The category, if the device list should show it afterwards. */
   fenLeiRowData: UserDeviceClassify | undefined;
-  /** Closes the screen below this one, so that the user returns to the Wi-Fi form. */
+  /** Closes the previous screen, so that the user returns to the Wi-Fi form. */
   returnToWifiForm: () => void;
 }
 
@@ -103,7 +103,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
     chengGongMsg: '',
   });
   private macAddress = '';
-  /** How often the module has responded. A response makes the results of all other running requests irrelevant. */
+  /** How often the module has responded. After a response, the results of all other running requests are ignored. */
   private moduleAnswerCount = 0;
   /**
    * Functions that stop the polls of the phone's network name. "hotspot" waits for the module's hotspot, "home" for any

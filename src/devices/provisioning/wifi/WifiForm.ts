@@ -65,7 +65,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   private async fillInCurrentNetwork(): Promise<void> {
     const { state } = this;
     const ssid = await getCurrentSsid();
-    // While a later step covers this screen, the phone may be on the module's hotspot.
+    // While the screen of a later step is open, the phone may be on the module's hotspot.
     if (!ssid || this.originWifi || !this.navigation.isFocused()) return;
     this.originWifi = ssid;
     // Keep a name that the user has typed.
