@@ -7,11 +7,11 @@ import { deviceEndpoints, removeDevice, renameDevice } from './deviceRequests';
 export class DeviceBinding {
   readonly state = observableState({
     /**
-     * The text that the user has typed in the rename dialog. It stays after the dialog closes, even if the back end refuses
-     * it, until the device has a new name.
+     * The text that the user has typed in the rename dialog. `undefined` if the dialog shows the device's name. The text stays
+     * after the dialog closes, even if the back end rejects it, until the device has a new name.
      */
     updateNickName: undefined as string | undefined,
-    /** The last name that could not be saved. `undefined` after a successful rename. */
+    /** The last name that couldn't be saved. `undefined` if the last rename was successful. */
     rejectedName: undefined as string | undefined,
     /** Whether the rename dialog is open. */
     isShowUpdateName: false,
@@ -23,7 +23,7 @@ export class DeviceBinding {
 
   constructor(
     private readonly screen: Screen,
-    /** From `deviceFromParams` or `followDeviceRenames`, so that its name stays up to date. */
+    /** Pass the result of `deviceFromParams` or `followDeviceRenames`, whose name stays up to date. */
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     private readonly options: {
       /** Whether to show an alert if the back end doesn't respond to a rename, or to the request for the shares. */
@@ -44,7 +44,7 @@ export class DeviceBinding {
     return this.device.nickName;
   }
 
-  /** Whether another account owns the device and shares it with this one. A recipient can't share it with others. */
+  /** Whether another account owns the device, and shares it with the user. The user then can't share it with others. */
   get isShare(): boolean {
     return this.device.share === true;
   }

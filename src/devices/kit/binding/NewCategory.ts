@@ -8,15 +8,15 @@ export class NewCategory {
   readonly state = observableState({
     /** Whether the dialog that asks for the name is open. */
     tianJiaXinFenLei: false,
-    /** The name in that dialog. */
+    /** The name that the user has typed for the new category. */
     xinJianSheBeiMingCheng: '',
   });
 
   constructor(
     private readonly screen: Screen,
     /**
-     * Runs when the category exists. `isStillWaiting` returns `false` if the user has dismissed the overlay meanwhile: then
-     * the screen must not open anything by itself.
+     * Runs when the category was created. `isStillWaiting` returns `false` if the user has closed the overlay meanwhile. The
+     * screen must then not open anything by itself.
      */
     private readonly onCreated: (isStillWaiting: () => boolean) => unknown,
     private readonly createCategory = (name: string): Promise<ApiResult | undefined> =>
@@ -36,7 +36,7 @@ export class NewCategory {
     if (!name) return this.screen.toast(t(this.nameMissingKey));
     state.tianJiaXinFenLei = false;
     return this.screen.runWithOverlay(async isStillWaiting => {
-      // Keep a refused name, so that the user can correct it.
+      // If the back end rejects the name, keep it, so that the user can correct it.
       if (!(await this.createCategory(name))) return;
       // The user may have dismissed the overlay and typed another name.
       if (name === state.xinJianSheBeiMingCheng) state.xinJianSheBeiMingCheng = '';

@@ -32,7 +32,7 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
  */
 const forbiddenCharacters = /[(){}']/;
 
-/** On a settings page (`inSettings`), names may contain any character. */
+/** Asks for a new name of the device. With `inSettings`, for settings pages, the name may contain any character. */
 export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => {
   const changeName = (typedName: string) => {
     binding.state.updateNickName = inSettings ? typedName : typedName.replace(forbiddenCharacters, '');

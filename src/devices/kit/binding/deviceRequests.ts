@@ -23,8 +23,8 @@ export const deviceEndpoints = {
 const reloadDeviceList = () => emit('refSheBeiFenLei');
 
 /**
- * For each `businessId`, the time at which the app requested the device's current name. The response to an older request can
- * arrive later, and must not bring the old name back.
+ * The time of the request that gave each device its current name, by `businessId`. If the response to an older request arrives
+ * later, it must not bring the older name back.
  */
 const acceptedRenameTimes = new Map<string, number>();
 

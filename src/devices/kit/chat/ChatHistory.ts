@@ -1,6 +1,6 @@
 /**
- * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each
- * pairing. The device list also uses this file, because messages are collected while their chat is closed.
+ * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each pairing. The
+ * device list also uses this file, to collect messages while the chat is closed.
  */
 import { observableState } from '../../../navigation/Screen';
 import { coalesceCalls } from '../../../platform/timers';
@@ -15,8 +15,8 @@ import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
 import { parseMessage } from '../link/BrokerLink';
 
 /**
- * `own` and `received` are messages. The other two are lines that show a time: when a read receipt arrived, and when
- * the first message after it was sent.
+ * The codes for the lines of a chat. `own` and `received` are messages. `receiptTime` and `sendingTime` are lines that show a
+ * time: when a read receipt arrived, and when the user sent the first message after the receipt.
  */
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 
@@ -52,21 +52,24 @@ function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
   return [];
 }
 
-/** Doesn't compare the texts of read receipts: the app adds them, and its language may have changed since. */
+/**
+ * Whether two received messages are the same. Doesn't compare the texts of read receipts, because the app adds them, and its
+ * language may have changed meanwhile.
+ */
 function isSameMessage(a: ChatEntry, b: ChatEntry | undefined): boolean {
   if (a.method !== b?.method || a.time !== b?.time) return false;
   const isReadReceipt = a.method === 'reply';
   return isReadReceipt || a.message === b?.message;
 }
 
-/** Returns the pairing of a clock with the clock of another account. */
+/** Loads the pairing of a clock with the clock of another account. */
 export const pairingQuery: Endpoint = {
   path: '/api/deviceRelevance/getReleUserPhoneList',
   query: ['userDeviceMac'],
   signInExpiryField: 'none',
 };
 
-/** Returns the entries to append to `list`. */
+/** Returns the entries to add at the end of `list`, which has the entries so far. */
 type CreateEntries = (list: ChatEntry[]) => ChatEntry[];
 
 export class ChatHistory {
@@ -75,11 +78,12 @@ export class ChatHistory {
   private businessId = '';
   /** Whether the stored messages were loaded. Nothing is saved before that, because it would overwrite them. */
   private isLoaded = false;
-  /** For each message that was sent or received before the stored ones were loaded: creates its entries. */
+  /** Functions that add the messages that were sent or received before the stored messages were loaded. */
   private pendingAdditions: CreateEntries[] = [];
 
   /**
-   * `mac` belongs to this account's clock. Both partners may use this phone, and each of them has a separate history.
+   * `mac` is the address of this account's clock. Both partners of a pairing may use this phone, and each of them has a separate
+   * history.
    */
   constructor(private readonly mac: string) {}
 
@@ -87,7 +91,10 @@ export class ChatHistory {
     return `${this.businessId} ${this.mac}`;
   }
 
-  /** Loads the messages of a pairing. Nothing is shown or saved before the first call. */
+  /**
+   * Loads the messages between two paired clocks. `businessId` is the id of their pairing. Nothing is shown or saved before the
+   * first call.
+   */
   loadMessage(businessId: string | undefined): void {
     if (!businessId) return;
     if (businessId !== this.businessId) {
@@ -99,7 +106,10 @@ export class ChatHistory {
     void this.loadStoredMessages();
   }
 
-  /** Loads the present pairing if it isn't known yet: until then, a restart of the app would lose the new messages. */
+  /**
+   * Loads the present pairing if it isn't known yet. New messages are only saved when it is known, so a restart of the app would
+   * lose them.
+   */
   private readonly findPairing = coalesceCalls(async () => {
     if (this.businessId) return;
     const answer = await request(pairingQuery, { userDeviceMac: this.mac }).catch(() => undefined);
@@ -126,12 +136,12 @@ export class ChatHistory {
   });
 
   /**
-   * Adds a received message. The broker delivers the last message on a topic again after each subscription, with
-   * `retained`. It is ignored if it is already in the list.
+   * Adds a received message. After each subscription, the broker delivers the last message again, with `retained` set. Such a
+   * message is ignored if it is already in the list.
    */
   addReceived(message: Report, retained: boolean): void {
-    // The next messages belong to another pairing, whose id is not known yet. A retained message of this kind may be
-    // older than the present pairing.
+    // "relieve" means that the pairing has ended. The next messages belong to another pairing, whose id isn't known yet. Ignore a
+    // retained "relieve", because it may be older than the present pairing.
     if (message['method'] === 'relieve' && !retained) this.leavePairing();
     const entries = parseReceivedMessage(message);
     const newMessage = entries.at(-1);
@@ -144,7 +154,7 @@ export class ChatHistory {
     if (!retained) void this.findPairing();
   }
 
-  /** Adds a sent message. Returns a function that removes it again if it is lost. */
+  /** Adds a sent message. Returns a function that removes the message. Call that function if the message is lost. */
   addSent(entry: Pick<ChatEntry, 'message' | 'emoji'>): () => void {
     let sentEntries: ChatEntry[] | undefined;
     let isLost = false;
@@ -184,7 +194,7 @@ export class ChatHistory {
 const topicPrefix = 'Interaction';
 /** The histories of the signed-in account, by the MAC address of its clock. */
 const histories = new Map<string, ChatHistory>();
-/** Returns whether `histories` still belongs to the signed-in account. */
+/** Returns whether the account of `histories` is still signed in. */
 let isSameAccount = startAccountCheck();
 
 function getHistoriesOfAccount(): typeof histories {
@@ -196,8 +206,8 @@ function getHistoriesOfAccount(): typeof histories {
 }
 
 /**
- * Returns the history of a clock's chat. From the first call until the sign-out, it contains all messages that arrive,
- * also while the chat is closed: the broker only stores the last one. The caller must subscribe to the messages once.
+ * Returns the history of a clock's chat. From the first call until the sign-out, the history collects all messages that arrive,
+ * also while the chat is closed, because the broker only stores the last message. The caller must subscribe to the messages once.
  */
 export function getChatHistory(mac: string): ChatHistory {
   const accountHistories = getHistoriesOfAccount();

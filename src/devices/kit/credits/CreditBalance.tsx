@@ -14,7 +14,7 @@ interface CreditBalanceProps {
   isOneLine?: boolean;
   buyText: string;
   onBuy: () => void;
-  /** Without it, there is no button to earn credits with a video. */
+  /** Runs when the user taps "earn credits with a video". Without this function, there is no such button. */
   onWatchVideo?: () => void;
 }
 

@@ -5,7 +5,7 @@ import { asOptionalNumber } from '../../../shell/backEnd/records';
 import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
-/** The `businessType` of log credits. `noticeChannels` has those of alarm notices. */
+/** The `businessType` of log credits. The types of the credits for alarm notices are in `noticeChannels`. */
 export const logCreditsType = 1;
 
 /** Route parameters of the screens that show or sell credits. */
@@ -35,8 +35,8 @@ const buildCreditQuery = (type: number, { sheBeiBusinessId, productBusinessId }:
 });
 
 /**
- * Loads the number of remaining log credits: of one device, or of the whole account if there is no `device`. Only the request
- * for a device is repeated until the back end responds. For the account, the result is `undefined` if there is no response.
+ * Loads the number of remaining log credits of a device, or without `device`, of the whole account. Only the request for a device
+ * is repeated until the back end responds. For the account, the result is `undefined` if there is no response.
  */
 export async function getCurUserLogSurplusCount(
   screen: Screen,
@@ -53,8 +53,8 @@ export const getCurUserServiceSurplusCount = (screen: Screen, businessType: numb
   screen.loadWithRetries(creditEndpoints.notices, buildCreditQuery(businessType, device));
 
 /**
- * Deducts log credits for exported rows. Resolves to whether they were deducted. It takes no `Screen`, because an export also
- * sends this request when its screen closes.
+ * Deducts log credits for exported rows. Resolves to whether they were deducted. Doesn't send the request through a `Screen`,
+ * because it must also be sent if the screen closes during the export.
  */
 export async function aliCount(mac: string, rows: number): Promise<boolean> {
   const params = CryptoHelper.aesEncryptBase64(

@@ -1,6 +1,6 @@
 /**
- * The form for a data group, one of the ten presets that a power supply stores. It reads the group from the supply, lets the
- * user change it, and writes it back. All messages go over the broker. The screen provides their texts.
+ * The form for a data group, one of the ten presets that a power supply stores. The form reads the group from the supply, lets
+ * the user change it, and writes it back. All messages go over the broker. The screen provides their texts.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
@@ -28,8 +28,9 @@ import {
 } from './groupRecord';
 
 /**
- * The two generations of power supplies. Only a classic supply reports when it refuses a write: `status` is 0 then. Its form
- * has no row for the temperature limit of the probe (S-ETP), which is written back unchanged.
+ * The two generations of power supplies. If a classic supply rejects a write, it reports the `status` 0. Other supplies don't
+ * report this. The form of a classic supply has no row for the temperature limit of the probe (S-ETP), which is written back
+ * unchanged.
  */
 export const supplyGenerations = {
   classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
@@ -38,7 +39,7 @@ export const supplyGenerations = {
 export type SupplyGeneration = (typeof supplyGenerations)['classic'];
 
 interface DataGroupFormOptions extends SupplyGeneration {
-  /** Returns the supply's model and temperature unit ("F-C"), or `undefined` while they are unknown. */
+  /** Returns the supply's model and temperature unit ("F-C"), or `undefined` until the supply reports them. */
   getUnits(): SupplyValues | undefined;
   /** Returns the query for a data group. */
   formatQuery(group: number): string;
@@ -66,11 +67,11 @@ export class DataGroupForm {
   readonly state = observableState({
     /** The number of the selected data group. */
     dangQianShuJuZu: 0,
-    /** Raw values by position. Those of the previously selected group stay visible until the new ones arrive. */
+    /** The raw values of the group, by position. After a change of the group, the old values stay until the new ones arrive. */
     draft: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
-  /** The overlay that blocks the screen from Submit until the supply has stored or refused the data group. */
+  /** Blocks the screen after a tap on Submit, until the supply has stored or rejected the data group. */
   readonly busy: BusyOverlay;
   private readonly link: SubpageLink;
   private readonly replies: ReplyMatcher;
@@ -85,7 +86,7 @@ export class DataGroupForm {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
     this.busy = new BusyOverlay(screen);
-    // The query may have to wait for a reconnect. It then asks for the group that is selected by that time.
+    // Create the query inside the callback, because the user may select another group while the query waits for a reconnect.
     this.replies = new ReplyMatcher(screen, () =>
       this.link.sendWhenConnected(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
@@ -112,7 +113,7 @@ export class DataGroupForm {
         }),
       );
       this.link.open();
-      // After an interruption, the group may be outdated. `draft` keeps what the user has changed.
+      // After a reconnect, the group may be outdated, so read it again. `draft` keeps what the user has changed.
       this.link.queryOnConnect(() => {
         if (this.isLoaded && !this.busy.isUserWaiting) this.replies.refresh();
         else this.replies.queryUntilAnswered();
@@ -144,8 +145,8 @@ export class DataGroupForm {
   }
 
   /**
-   * Runs `proceed`, which discards what the user has changed in the group. If there are changes, asks first. All ways to
-   * leave the group go through this method.
+   * Runs `proceed`, which discards what the user has changed in the group. If there are changes, asks the user first. Call this
+   * method before anything that leaves the group.
    */
   confirmDiscarding(proceed: () => void): void {
     if (this.hasUnsavedChanges) askToConfirm(this.screen, t('数据组未保存'), proceed);
@@ -162,7 +163,7 @@ export class DataGroupForm {
     this.replies.queryUntilAnswered({});
   }
 
-  /** Clears the form and reads the selected group from another supply. */
+  /** Call this when the screen has switched to another supply. Clears the form, and reads the selected group from that supply. */
   resetForNewSupply(): void {
     this.keypad.close();
     this.state.draft = new Draft([]);
@@ -208,7 +209,7 @@ export class DataGroupForm {
     else this.finishSubmit({ isSuccess: false });
   }
 
-  /** Handles a reply with a data group, and continues the submission. The reply may belong to another phone's query. */
+  /** Handles a reply with a data group, and continues the submission. The reply can belong to another phone's query. */
   applyReply({ param, status }: Report, transport: ConnType): void {
     if (!Array.isArray(param)) return;
     const { submission, options } = this;
@@ -229,8 +230,8 @@ export class DataGroupForm {
   private writeGroupUnlessChanged(reported: GroupRecord): void {
     const hasChanged = reported.join() !== this.submission.previousRecord.join();
     this.cancelPendingWrite?.();
-    // If the values have changed, the reply may contain another group, which another phone has queried. So wait for further
-    // replies, then read the group again, and write it only if the same values arrive a second time.
+    // If the values differ from those before the submission, the reply may contain another group, which another phone has
+    // queried. So wait for further replies, then read the group again, and write it only if the same values arrive a second time.
     const delay = hasChanged ? 3000 : 0;
     this.cancelPendingWrite = this.screen.delayCommand(delay, () => {
       if (!this.isLoaded || !this.busy.isUserWaiting) return;

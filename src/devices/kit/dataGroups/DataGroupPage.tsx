@@ -18,7 +18,7 @@ import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
 import { formatGroupField, groupFieldUnit, type GroupField, type EditableField } from './groupRecord';
 
-/** The limits, from top to bottom. The badge of a row without `text` shows the unit. */
+/** The rows for the limits, from top to bottom, each with the badge at its start. Without `text`, the badge shows the unit. */
 const rows: (BadgeProps & { field: GroupField })[] = [
   { field: 'S-INI', tone: 'quiet', icon: 'power', text: '' },
   { field: 'S-LVP', tone: 'cool' },

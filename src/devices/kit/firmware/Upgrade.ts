@@ -1,6 +1,6 @@
 /**
- * Runs a firmware upgrade and finds out how it ends. Some devices report the result. Otherwise, the upgrade is complete when the
- * reported version changes from an older one to the latest one. Most screens show an overlay meanwhile.
+ * Runs a firmware upgrade, and finds out how it ends. Some devices report the result. For other devices, the upgrade is complete
+ * when the reported version changes to the latest one. Most screens show an overlay during the upgrade.
  */
 import { reaction } from 'mobx';
 
@@ -34,7 +34,7 @@ export interface Firmware {
   queryVersion: () => void;
 }
 
-/** Sends both queries that a Wi-Fi module answers with its version. Each screen handles at least one of the replies. */
+/** Queries the version of a Wi-Fi module, in two ways. Each screen handles the reply to at least one of these queries. */
 export function queryModuleVersion(mac: string): void {
   mqttClient.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
   mqttClient.publish(`ServerProducerToClient${mac}`, `{"method":"version","MAC":"${mac}"}`);
@@ -50,16 +50,18 @@ export const wifiModuleFirmware = (screen: {
   queryVersion: () => queryModuleVersion(screen.device.macAddress),
 });
 
-/** How long a device may be silent during an upgrade, in ms. */
+/** How long a Wi-Fi module may report nothing during its upgrade, in ms. */
 export const wifiUpgradeTimeout = 180_000;
+/** How long a product may report nothing during its upgrade, in ms. */
 export const productUpgradeTimeout = 300_000;
 /** The shortest possible duration of an upgrade, in ms. Earlier reports are still about the old firmware. */
 const minUpgradeTime = 3000;
 /**
- * The range of the timeout after a reconnect, in ms. The final report may have been lost while the phone was
- * disconnected, so the app queries the version and doesn't wait for the full timeout.
+ * The shortest timeout after a reconnect, in ms. The last report of the upgrade may have been lost while the phone was
+ * disconnected. So the app queries the version, and doesn't wait for the full timeout.
  */
 const minTimeoutAfterReconnect = 10_000;
+/** The longest timeout after a reconnect, in ms. */
 const maxTimeoutAfterReconnect = 60_000;
 /** How long a module needs to restart after an upgrade, in ms. Commands that are sent during that time are lost. */
 const restartTime = 30_000;
@@ -68,7 +70,7 @@ const isKnownVersion = (version: string | undefined): version is string => Boole
 
 /**
  * - `done`, `failed`: the device has reported the result, or the new version.
- * - `silent`: the device has reported no result. The upgrade may still turn out to be done when the new version is reported.
+ * - `silent`: the device hasn't reported a result in time. The upgrade can still end as `done` when the new version is reported.
  * - `lost`: the command didn't reach the device.
  */
 export type UpgradeOutcome = 'done' | 'failed' | 'silent' | 'lost';
@@ -76,11 +78,11 @@ export type UpgradeOutcome = 'done' | 'failed' | 'silent' | 'lost';
 export interface WifiUpgradeOptions {
   /** Returns the command. `wifiUpgradeCommand` by default. */
   formatCommand?: (mac: string, url: string) => string;
-  /** Whether an overlay is shown during the upgrade. If this is a text, the overlay shows the text from the start. */
+  /** Whether an overlay is shown during the upgrade. Pass a text to show it on the overlay. `false` by default. */
   overlay?: boolean | string;
   /** Runs just before the command is sent. */
   onSend?: () => void;
-  /** Runs instead of the command if the phone had to reconnect to the broker first, like `SendOptions.afterWaiting`. */
+  /** Runs if the phone first had to reconnect to the broker. The command is then not sent. Without `retry`, it is sent late. */
   retry?: () => void;
 }
 
@@ -92,24 +94,24 @@ export class Upgrade {
     isShengJiVisable: false,
     /** The text on the overlay. */
     shengJiTiShi: '',
-    /** Hides the overlay. `undefined` while the phone is connected to the broker: the user then can't dismiss the overlay. */
+    /** Closes the overlay. Only set while the phone is disconnected from the broker. Otherwise, the user can't close it. */
     dismissOverlay: undefined as (() => void) | undefined,
   });
   /** The reported version when the upgrade started. */
   private versionAtStart: string | undefined;
   /** Returns the time since the upgrade started, in ms. */
   private timeSinceStart = startStopwatch();
-  /** Returns the time since the device last reported progress, in ms. */
+  /** Returns the time since the device last reported progress, or since the start of the upgrade, in ms. */
   private timeSinceLastReport = this.timeSinceStart;
   private trackingCleanups: (() => void)[] = [];
-  /** Cancels the timeout that is running: for the device's next report, or for the restart of the module. */
+  /** Cancels the running timeout, which waits for the device's next report, or for the restart of the module. */
   private cancelTimeout?: () => void;
   private readonly dismissOverlay = () => (this.state.isShengJiVisable = false);
 
   constructor(
     private readonly screen: Screen,
     private readonly firmware: Firmware,
-    /** How long the device may be silent, in ms. 0 means no timeout. */
+    /** How long the device may report nothing, in ms. 0 means no timeout. */
     private readonly timeout: number | undefined = wifiUpgradeTimeout,
     private readonly onEnd: (outcome: UpgradeOutcome, text?: string) => void = (_, text) => screen.toast(text),
   ) {}
@@ -122,7 +124,7 @@ export class Upgrade {
   ): void {
     if (!url) return this.screen.toast(upgradeFailureText(undefined));
     const send = () => {
-      // Send the command only once if the user has requested several upgrades while disconnected.
+      // If the user has requested several upgrades while the phone was disconnected, send only one command.
       if (this.state.isInProgress) return;
       onSend?.();
       this.start(() => link.publish(`ServerProducerToClient${macAddress}`, formatCommand(macAddress, url)), overlay);
@@ -144,7 +146,7 @@ export class Upgrade {
     rollBackIfLost({ send, onLost });
   }
 
-  /** Tracks an upgrade that has started, possibly from another phone, until it ends. */
+  /** Follows a running upgrade until it ends. Another phone may have started it. */
   trackProgress(): void {
     this.stopTracking();
     this.state.isInProgress = true;
@@ -209,20 +211,25 @@ export class Upgrade {
     if (this.state.isInProgress) this.finish('silent', t('SC1000168'));
   }
 
-  /** Call this when the device reports progress. It stops the timeout until the next reconnect. */
+  /** Call this when the device reports progress. Stops the timeout until the next reconnect. */
   onProgress(): void {
     this.timeSinceLastReport = startStopwatch();
     this.cancelTimeout?.();
   }
 
+  /** Ends the upgrade. By default, `text` is then shown as a toast. */
   finish(outcome: UpgradeOutcome, text?: string): void {
+    // Keep tracking the version of a silent device, because the upgrade may still be successful.
     if (outcome === 'silent') this.cancelTimeout?.();
     else this.stopTracking();
     Object.assign(this.state, { isInProgress: false, isShengJiVisable: false });
     this.onEnd(outcome, text);
   }
 
-  /** Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts. */
+  /**
+   * Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts, and the upgrade
+   * still counts as in progress for 30 seconds.
+   */
   applyResultCode(code: unknown): void {
     const isDone = equalsCode(code, upgradeSuccessCode);
     this.finish(isDone ? 'done' : 'failed', wifiUpgradeResultText(code));
@@ -232,8 +239,8 @@ export class Upgrade {
   }
 
   /**
-   * Call this when the module reports that it is online. That means that it has restarted and the upgrade is done, unless it
-   * still reports the old version: then it has only replied to a query.
+   * Call this when the module reports that it is online. The module has then restarted, so the upgrade is done. But if it still
+   * reports the old version, it has only replied to a query, and the upgrade continues.
    */
   onModuleOnline(): void {
     const version = this.firmware.getVersion();
@@ -241,9 +248,9 @@ export class Upgrade {
   }
 
   /**
-   * Call this for each message from a module that sends none during an upgrade. A message then means that the upgrade has
-   * ended. If the module reports its version, the upgrade is only successful once that is the latest one. Otherwise, it counts
-   * as successful.
+   * Call this for each message from a module that sends no messages during an upgrade. A message then means that the upgrade has
+   * ended. If the module reports its version, the upgrade is only successful once this is the latest version. Without a version,
+   * the upgrade counts as successful.
    */
   onModuleMessage(): void {
     if (!this.state.isInProgress || this.hasJustStarted) return;
@@ -252,8 +259,8 @@ export class Upgrade {
   }
 
   /**
-   * Handles an "iap" report from a product: adds a line to the overlay or ends the upgrade. Returns whether the upgrade is
-   * complete.
+   * Handles an "iap" report, which has the progress of a product's upgrade. Adds a line to the overlay, or ends the upgrade.
+   * Returns whether the upgrade is complete.
    */
   applyStageReport(report: Report): boolean {
     const { texts, complete } = olderUpgradeStages;

@@ -1,4 +1,4 @@
-/** Firmware versions, upgrade commands, and the meaning of what a device reports during an upgrade. */
+/** Firmware versions, upgrade commands, and the codes that a device reports during an upgrade. */
 import { clamp } from '../../../shell/clamp';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
@@ -25,18 +25,18 @@ export function compareVersions(first: string, second: string): number {
   return 0;
 }
 
-/** Whether a version is `firstVersion` or a newer one, for functions that exist since `firstVersion`. */
+/** Whether `version` is `firstVersion` or a newer version. For functions that a device has since `firstVersion`. */
 export const isAtLeastVersion = (version: string, firstVersion: string): boolean =>
   compareVersions(version, firstVersion) >= 0;
 
 /** Whether an upgrade makes a Wi-Fi module forget its network. Only V1.0.9 does. The device must then be paired again. */
 export const losesNetworkInUpgrade = (version: string): boolean => compareVersions(version, 'V1.0.9') === 0;
 
-/** An unknown `current` version is "--". */
+/** Whether there is no newer version than `current`, which is "--" if it isn't known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean =>
   !latest || isAtLeastVersion(current, latest);
 
-/** The firmware version of a product, from the code in its status: 109 is "1.0.9". */
+/** Formats the code that a product reports for its firmware version: 109 becomes "1.0.9". An exception is 1, for "0.1.1". */
 export function formatVersionCode(value: unknown): string | undefined {
   const code = parseNumber(value);
   if (Number.isNaN(code)) return undefined;
@@ -49,6 +49,7 @@ const toVersionDigits = (version: string): string => version.replace('V', '').re
 /** The command that upgrades a Wi-Fi module. Some families need `wifiUploadCommand` instead. */
 export const wifiUpgradeCommand = (mac: string, url: string): string =>
   `{"method":"update","MAC":"${mac}","codeurl":"${escapeJson(url)}"}`;
+/** The command that upgrades a Wi-Fi module, for the families that don't know `wifiUpgradeCommand`. */
 export const wifiUploadCommand = (mac: string, url: string): string =>
   `{"method":"upload","MAC":"${mac}","codeurl":"${escapeJson(url)}"}`;
 
@@ -70,7 +71,7 @@ export function productUpgradeCommand(
 export const isFailureReport = (report: Report): boolean => parseNumber(report.err) !== 0;
 export const upgradeFailureText = (error: unknown): string => joinTexts(t('SC1000162'), parseShortText(error) ?? '--');
 
-/** What most Wi-Fi modules report after an upgrade. Every other result is an error code. */
+/** What most Wi-Fi modules report after a successful upgrade. Every other result is an error code. */
 export const upgradeSuccessCode = 2;
 /** The result of a Wi-Fi module's upgrade as text. */
 export const wifiUpgradeResultText = (code: unknown): string =>
@@ -79,10 +80,10 @@ export const wifiUpgradeResultText = (code: unknown): string =>
 /** The codes in the "update" reports that a Wi-Fi module sends during an upgrade. */
 export const wifiUpgradeCodes = { downloading: 2, finished: 3, downloadFailed: 4 };
 
-/** Devices report their progress from 0 to 10. */
+/** Returns the progress of an upgrade in percent. Devices report a number from 0 to 10. */
 export const progressPercent = (report: Report): number => clamp(parseNumber(report.percent) * 10 || 0, 0, 100);
 
-/** The meaning of the codes in the "iap" reports of a product. There are two sets of codes, and each screen uses one. */
+/** The codes in the "iap" reports that a product sends during an upgrade. There are two sets of codes. Each screen uses one. */
 interface UpgradeStages {
   texts: Partial<Record<number, TextKey>>;
   complete: number;

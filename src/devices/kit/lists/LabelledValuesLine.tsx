@@ -1,4 +1,4 @@
-/** A line on the card of a timer or program. It shows labelled values, in grey if the timer or program is switched off. */
+/** A line on the card of a timer or program. Shows labelled values, in grey if the timer or program is switched off. */
 import { StyleSheet, View } from 'react-native';
 
 import { Pill } from '../../../widgets/indicators/Pill';

@@ -3,11 +3,11 @@ import { runInAction } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
 
-/** The entries of a page, or a function that shows why the back end refused. `undefined` if there was no response. */
+/** The entries of a page. `showError` shows why the back end has rejected the request. `undefined` if there was no response. */
 export type PageResult<T> = readonly T[] | { showError: () => void } | undefined;
 
 const initialState = {
-  /** The last page that was requested, unless the request was refused. */
+  /** The number of the last page that was requested, without rejected requests. */
   page: 1,
   /** Whether the first page is loading. */
   chuShiHuaJiaZai: true,
@@ -30,7 +30,7 @@ export class PagedList<T> {
     private readonly loadPage: (page: number, size: number) => Promise<PageResult<T>>,
   ) {}
 
-  /** Loads the page with the number `state.page`. Without a response, the spinner stays until the next reload. */
+  /** Loads the page `state.page`. Without a response, the loading indicator stays until the next reload. */
   async getLogs(): Promise<void> {
     const { state, reloadCount } = this;
     const { page } = state;

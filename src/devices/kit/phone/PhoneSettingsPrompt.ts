@@ -1,4 +1,4 @@
-/** Tells the user which permission or setting is missing for a search, and offers to open the phone's settings. */
+/** Says which permission or setting is missing for a search, and offers to open the phone's settings. */
 import { observableState } from '../../../navigation/Screen';
 import type { BleEvents } from '../../../platform/network/ble';
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
@@ -46,8 +46,8 @@ export class PhoneSettingsPrompt {
   }
 
   /**
-   * Resolves to whether a Bluetooth search can start. If not, the user sees the reason. `showProblem` shows problems that no
-   * setting of the phone can solve.
+   * Resolves to whether a Bluetooth search can start. If not, shows the reason. `showProblem` shows reasons that the user can't
+   * change in the phone's settings.
    */
   async ensureBluetoothReady(
     bluetoothState: BleEvents['state'],

@@ -20,7 +20,7 @@ export async function requestPermissions(
 
 let pendingRequest: Promise<unknown> | undefined;
 
-/** Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that runs in any case. */
+/** Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that starts without the permission. */
 export function promptForBluetoothPermission(): void {
   if (pendingRequest) return;
   pendingRequest = permissions
@@ -54,8 +54,8 @@ export async function ensureLocationIsOn(): Promise<boolean> {
 }
 
 /**
- * Phones that need the location permission find no Bluetooth devices while their location is switched off. This function then
- * asks the user to switch it on, and resolves to `false`.
+ * Resolves to whether the phone's location settings allow a Bluetooth search. Phones that need the location permission only find
+ * Bluetooth devices while their location is switched on. If it is off, asks the user to switch it on.
  */
 export async function ensureLocationForBluetooth(): Promise<boolean> {
   if (!bluetoothNeedsLocation() || (await position.isAvailable())) return true;

@@ -1,4 +1,4 @@
-/** The Bluetooth speakers that this phone has connected to. The back end doesn't know them. */
+/** The Bluetooth speakers that this phone has connected to. They are stored on the phone, not in the back end. */
 import type { RouteName } from '../../../navigation/routes';
 import { asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import { noExpiry, loadValue, loadStoredList, userBlueDevicesStorageDB } from '../../../shell/storage';
@@ -41,8 +41,8 @@ export async function loadStoredSpeakers(): Promise<DeviceRecord[] | undefined> 
 }
 
 /**
- * Adds a speaker to the stored list. If the list can't be read, nothing is saved, to keep the other speakers. A speaker
- * that doesn't use binary frames needs the route of its screen.
+ * Adds a speaker to the stored list. If the list can't be read, saves nothing, because this would delete the other speakers. A
+ * speaker that doesn't use binary frames needs the route of its screen, `controllerURL`.
  */
 export async function saveBlueDevice(id: string, nickName: string | null, controllerURL?: RouteName): Promise<void> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);
@@ -59,7 +59,7 @@ export async function renameStoredSpeaker(id: string, nickName: string): Promise
     saveSpeakers(speakers.map(speaker => (speaker.businessId === id ? { ...speaker, nickName } : speaker)));
 }
 
-/** Removes a speaker. Resolves to the remaining ones, or to `undefined` if the list can't be read. */
+/** Removes a speaker. Resolves to the remaining speakers, or to `undefined` if the list can't be read. */
 export async function removeStoredSpeaker(businessId: string): Promise<DeviceRecord[] | undefined> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);
   const remainingSpeakers = parseSpeakers(stored).filter(speaker => speaker.businessId !== businessId);

@@ -16,14 +16,14 @@ export interface DingShiRecord {
 }
 
 /**
- * The requests that save a device's loop (see `getAllXunHuan`), by `businessId`. A request may still be running when the user
- * opens the loop again.
+ * The requests that save a device's loop, by `businessId`. Such a request may still be running when the user opens the loop
+ * again.
  */
 const pendingLoopChanges = new Map<string, Promise<void>>();
 
 /**
- * Runs the changes of a device's loop one after another. `getAllXunHuan` waits for the last one, for up to 30 s. Otherwise, it
- * could miss a loop that is just being created.
+ * Runs the changes of a device's loop one after another. `getAllXunHuan` ("get all loops") waits for the last change, for up to
+ * 30 s. Otherwise, it wouldn't find a loop that is just being created.
  */
 export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
   const previousChange = Promise.resolve(pendingLoopChanges.get(businessId));
@@ -51,7 +51,7 @@ export class Schedules {
   constructor(
     private readonly screen: Screen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'> & { productClassifyBusinessId?: string },
-    /** The channel, `fenLu`. It is sent unchanged, because some families use a number and others a text. */
+    /** The number of the channel (`fenLu`). Pass it as the back end expects it: for some families as a number, or as a text. */
     private readonly channel: { fenLu?: number | string } = {},
     /** Whether the screens with the timers and delays get `channel` unchanged, instead of `channelParams`. */
     private readonly routeOptions: { passesChannelUnchanged?: boolean } = {},
@@ -99,7 +99,7 @@ export class Schedules {
     if (delays) this.state.yanShiGeShu = delays.length;
   }
 
-  /** Loads the loop. Resolves to `false` if the back end refuses. */
+  /** Loads the loop. Resolves to `false` if the back end returns an error. */
   async getAllXunHuan(options?: LoadOptions): Promise<boolean> {
     if (pendingLoopChanges.has(this.device.businessId)) await pendingLoopChanges.get(this.device.businessId);
     const loops = await this.loadRecords({ type: recordTypes.loop }, options);
@@ -111,7 +111,7 @@ export class Schedules {
     return true;
   }
 
-  /** The channel as the next screens expect it. The product class decides which commands they offer for it. */
+  /** The route parameters for the channel. The next screens offer the commands that belong to the product class. */
   private get channelParams() {
     const { fenLu } = this.channel;
     const { productClassifyBusinessId } = this.device;
