@@ -78,6 +78,7 @@ export class Fan extends Screen<DeviceParams> {
 
   protected override onOpen() {
     this.startRunTimer();
+    // The chart begins with samples from the last 72 seconds.
     const now = Date.now();
     this.state.tempHistory = Array.from({ length: historyLength }, (_, n) => ({
       t: 25 + randomDeviation(),

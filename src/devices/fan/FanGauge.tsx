@@ -18,7 +18,7 @@ const ringProps = { cx: 31, cy: 31, r: 26, fill: 'none', strokeWidth: 5 };
 const circumference = 2 * Math.PI * ringProps.r;
 
 export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
-  const { color, dc } = fanColors[index]!;
+  const { color, dc: digitColor } = fanColors[index]!;
   const arcLength = Math.min(rpm / maxRpm, 1) * circumference;
   return (
     <View style={styles.all} testID={`fan-${index + 1}`}>
@@ -29,7 +29,7 @@ export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
             <Circle {...ringProps} stroke={color} strokeLinecap="round" strokeDasharray={[arcLength, circumference]} />
           ) : null}
         </Svg>
-        <Text style={[styles.rpm, { color: dc }]}>{rpm}</Text>
+        <Text style={[styles.rpm, { color: digitColor }]}>{rpm}</Text>
         <Text style={styles.unit}>RPM</Text>
       </View>
       <View style={styles.name}>

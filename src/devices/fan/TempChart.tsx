@@ -17,6 +17,8 @@ const levels = [
   [130, '-50'],
 ] as const;
 const highlightColor = '#ef4444';
+/** The time between two labels of the time axis, in ms. */
+const labelInterval = 12_000;
 
 const indexToX = (n: number) => left + (n * (right - left)) / (historyLength - 1);
 const tempToY = (temp: number) => bottom - clamp((temp - minTemp) / (maxTemp - minTemp), 0, 1) * (bottom - top);
@@ -28,12 +30,13 @@ export function TempChart({ samples }: { samples: readonly Sample[] }) {
   return (
     <ChartSvg height={150} testID="temperatures">
       <Axes left={left} right={right} levels={levels} labelOffset={[4, 3]} />
-      {[0, 1, 2, 3, 4].map(k => {
-        const labelX = left + (k * (right - left)) / 4;
-        // Omit labels that would overlap the time of the newest sample.
-        return Math.abs(labelX - x) < 46 ? null : (
-          <ChartLabel key={k} x={labelX} y={146}>
-            {formatClockTime(newest.time - (4 - k) * 12_000)}
+      {[0, 1, 2, 3, 4].map(n => {
+        const labelX = left + (n * (right - left)) / 4;
+        const overlapsNewestTime = Math.abs(labelX - x) < 46;
+        if (overlapsNewestTime) return null;
+        return (
+          <ChartLabel key={n} x={labelX} y={146}>
+            {formatClockTime(newest.time - (4 - n) * labelInterval)}
           </ChartLabel>
         );
       })}

@@ -27,7 +27,8 @@ export interface AxesProps {
 }
 
 export function Axes({ left, right, levels, labelOffset: [dx, dy] }: AxesProps) {
-  const [top, bottom] = [levels[0]![0], levels.at(-1)![0]];
+  const [top] = levels[0]!;
+  const [bottom] = levels.at(-1)!;
   return (
     <>
       {levels.map(([y]) => (

@@ -16,9 +16,10 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
   const { device, state } = screen;
   if (device.productBusinessId !== settings.products.pwmRelayProductId) return null;
   const { zhanKongBiQiYong: on, duty } = state;
+  const canSwitchOutput = compareVersions(state.guJianVersion, 'V1.1.0') > 0;
   return (
     <>
-      {compareVersions(state.guJianVersion, 'V1.1.0') > 0 ? (
+      {canSwitchOutput ? (
         <View style={styles.line}>
           <SwitchRow label="PWM:" on={on} onSwitch={isOn => screen.setZhanKongBiSwich(isOn)} last testID="pwm" />
         </View>

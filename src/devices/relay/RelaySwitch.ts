@@ -59,6 +59,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
       link.subscribe(`returnpwmduty${mac}`, 1);
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
+    // 99 means that the relay hasn't reported its power-on state yet.
     needsData: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === 99,
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {

@@ -47,7 +47,8 @@ export function createStatusListLink(
         }),
       [`ClientProducerToServer${mac}`]({ method, param }) {
         if (method === 'upload') upgrade.applyResultCode(param);
-        else if (method === undefined && Array.isArray(param)) {
+        // Only the status has no method.
+        if (method === undefined && Array.isArray(param)) {
           hasReported = true;
           onStatus(param);
         }
