@@ -1,6 +1,6 @@
 /**
- * The editor for a curve of the fans. `Fan` doesn't pass its own curve, so the editor starts with `defaultCurve`. The
- * changes are never saved and disappear when the screen closes.
+ * The editor for the fans' curve. It is only a demo: `Fan` doesn't pass its own curve, so the editor starts with
+ * `defaultCurve`, and the changes are lost when the screen closes.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import type { CurvePoint } from './curve';

@@ -19,6 +19,7 @@ export interface TempArcIndicatorProps {
 
 export function TempArcIndicator({ lowTemp, highTemp, currentTemp, title, titleColor }: TempArcIndicatorProps) {
   const [size, setSize] = useState(0);
+  // The sizes of the texts are for an arc with a width of 400.
   const scaledFont = (designSize: number) => ({ fontSize: (designSize * size) / 400 });
   // The digits only shrink if the arc is too small for them.
   const digitSize = 40 * Math.min(1, size / 210);

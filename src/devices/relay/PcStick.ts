@@ -17,6 +17,7 @@ import { clampIntegerText } from '../kit/entry/numberText';
 import type { DeviceParams } from '../record';
 import { createStatusListLink } from './createStatusListLink';
 
+/** What the stick does to the computer. Each action is also the method of its command. */
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
 /**
@@ -67,6 +68,7 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
+    // Reload the device list.
     emit('refSheBeiFenLei');
   }
 

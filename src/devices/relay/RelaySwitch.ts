@@ -98,6 +98,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
+    // Query the relay's status for its tile, and reload the device list.
     emit('findnowstatus', this.mac);
     emit('refSheBeiFenLei');
   }

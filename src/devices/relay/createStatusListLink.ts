@@ -21,7 +21,7 @@ export function createStatusListLink(
   screen: StatusListScreen,
   /** Runs for each reported status. */
   onStatus: (status: unknown[]) => void,
-  /** By full topic: handlers for the other reports of the device. */
+  /** Handlers for other reports of the device, by topic with the MAC address. */
   additionalHandlers: Record<string, (report: Report) => void> = {},
 ): BrokerLink {
   const { mac, state, upgrade } = screen;

@@ -39,7 +39,7 @@ export function sendPwmSwitchState({ mac, link }: RelayScreen, on: boolean): voi
   link.publish(`setpwmswitch${mac}`, `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${mac}"}`);
 }
 
-/** The state of the PWM output. Empty if the report doesn't say whether the output is on. */
+/** Parses the state of the PWM output. Returns an empty object if the report doesn't say whether the output is on. */
 export function parsePwmReport(report: Report): {
   duty?: number;
   /** Whether the PWM output is on. */
