@@ -7,7 +7,7 @@ import type { DeviceParams } from '../record';
 import { ColdStoreLink } from './ColdStoreLink';
 import { ValueEditor } from './ValueEditor';
 import { createHistory } from './history';
-import type { StageName } from './status';
+import { manualMode, type StageName } from './status';
 
 const modeMethods = { cooling: 'c_mode', defrost: 'd_mode' };
 
@@ -40,7 +40,7 @@ export class ColdStore extends Screen<DeviceParams> {
     let isBlinkOn = false;
     this.runEvery(1000, () => {
       const { mode, counter } = this.link.state.status[stage];
-      const isManualMode = mode === 0;
+      const isManualMode = mode === manualMode;
       const isRunInProgress = Boolean(counter);
       if (isManualMode && !isRunInProgress) isBlinkOn = !isBlinkOn;
       this.shouDongYanSe[stage] = isManualMode && (isRunInProgress || isBlinkOn);

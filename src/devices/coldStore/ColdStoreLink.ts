@@ -60,14 +60,16 @@ export class ColdStoreLink {
 
   private onReport({ method, param }: Report) {
     const list = findReportedList(method);
-    if (list && Array.isArray(param)) {
-      applyReport(this.reportedLists[list], Object.fromEntries(param.entries()));
-      if (list === 'status') {
-        applyReport(this.state.status, parseStatus(param));
-        this.hasReportedStatus = true;
-      }
-    }
+    if (list && Array.isArray(param)) this.applyList(list, param);
     this.busy.hide();
+  }
+
+  private applyList(list: ListName, values: readonly unknown[]) {
+    const valuesByPosition = Object.fromEntries(values.entries());
+    applyReport(this.reportedLists[list], valuesByPosition);
+    if (list !== 'status') return;
+    applyReport(this.state.status, parseStatus(values));
+    this.hasReportedStatus = true;
   }
 
   hasReported(list: ListName): boolean {

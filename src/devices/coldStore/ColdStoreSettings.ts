@@ -9,6 +9,9 @@ import { type SettingsRows, createSection } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatusMethod, parseStatus } from './status';
 
+/** The position in a "setting" report that says whether the device sends notices. */
+const noticePosition = 2;
+
 export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
   readonly state = observableState({
     /** Whether the device sends notices. `undefined` until it reports this. */
@@ -20,7 +23,7 @@ export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
     requestSettings: () => this.link.publishCommand('setting', ''),
     needsData: () => this.state.notice === undefined,
     onReport: (param, method) => {
-      if (method === 'setting') this.state.notice = parseSwitch(param[2]);
+      if (method === 'setting') this.state.notice = parseSwitch(param[noticePosition]);
       else if (isStatusMethod(method)) this.info.applyFirmwareCode(parseStatus(param).chanPinGuJianVersion);
     },
   });

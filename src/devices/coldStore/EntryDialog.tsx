@@ -44,7 +44,8 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
                 <Switch on={editor.isToggleOn(row)} label={label} onPress={() => editor.toggleSwitch(row)} />
               ) : null}
               <NumberField
-                {...{ label, unit }}
+                label={label}
+                unit={unit}
                 {...(usesNumericKeyboard && { keyboardType: 'numeric' })}
                 value={text ?? '--'}
                 readOnly={text === undefined}

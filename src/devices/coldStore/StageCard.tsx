@@ -12,7 +12,12 @@ import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { PendingField } from '../kit/entry/PendingField';
 import type { ColdStore } from './ColdStore';
-import { convertMinutesToHoursAndMinutes, convertSecondsToMinutesAndSeconds, type StageName } from './status';
+import {
+  convertMinutesToHoursAndMinutes,
+  convertSecondsToMinutesAndSeconds,
+  manualMode,
+  type StageName,
+} from './status';
 import { type Dialog, dialogs, type SetPoint, setPoints } from './settingFields';
 
 interface Stage {
@@ -56,7 +61,7 @@ const ModeButton = observer(({ screen, name, mode, text }: StageProps & { mode: 
   <Segment
     text={text}
     on={screen.link.state.status[name].mode === mode}
-    highlighted={mode === 0 ? screen.shouDongYanSe[name] : undefined}
+    highlighted={mode === manualMode ? screen.shouDongYanSe[name] : undefined}
     onPress={() => screen.setMode(name, mode)}
   />
 ));

@@ -62,7 +62,8 @@ export class ValueEditor {
   private filterSetPoint(setPoint: SettingField, input: string): string | RejectedText {
     const text = decimalTextFilter(input, { decimals: 1, negative: true });
     if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
-    if (clampNumberText(text, ...setPoint.bounds) === text) return text;
+    const isInBounds = clampNumberText(text, ...setPoint.bounds) === text;
+    if (isInBounds) return text;
     this.screen.toast(t('INDEXWENDU0140110之间'));
     return { restoredText: this.link.getReportedText(setPoint) ?? '' };
   }
@@ -70,7 +71,8 @@ export class ValueEditor {
   private filterInput({ bounds, warning }: SettingField, input: string): string {
     const filteredInput = decimalTextFilter(input, { decimals: 1, negative: true });
     const text = clampNumberText(filteredInput, ...bounds);
-    if (warning && text !== filteredInput) this.state.jingGao = warning;
+    const wasOutOfBounds = text !== filteredInput;
+    if (warning && wasOutOfBounds) this.state.jingGao = warning;
     if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
     return text;
   }
@@ -104,13 +106,13 @@ export class ValueEditor {
   }
 
   /** The text that a field shows. `undefined` if the value is unknown, and then the field is read-only. */
-  getFieldText(position: ListPosition): string | undefined {
-    return this.form.changes[toFieldKey(position)] ?? this.link.getReportedText(position);
+  getFieldText(field: ListPosition): string | undefined {
+    return this.form.changes[toFieldKey(field)] ?? this.link.getReportedText(field);
   }
 
   changeField(field: SettingField, text: string): void {
-    if (this.getFieldText(field) !== undefined)
-      this.form.changeSettings({ [toFieldKey(field)]: this.filterInput(field, text) });
+    const isReadOnly = this.getFieldText(field) === undefined;
+    if (!isReadOnly) this.form.changeSettings({ [toFieldKey(field)]: this.filterInput(field, text) });
   }
 
   isToggleOn({ toggle }: SettingField): boolean | undefined {
@@ -133,8 +135,9 @@ export class ValueEditor {
     const { dialog } = this.state;
     if (!dialog) return;
     const { rows, extraValue, command } = dialog;
-    const sentPositions: readonly ListPosition[] = extraValue ? [...rows, extraValue] : rows;
-    const texts = sentPositions.map(position => this.getFieldText(position));
+    const sentFields: readonly ListPosition[] = extraValue ? [...rows, extraValue] : rows;
+    const texts = sentFields.map(field => this.getFieldText(field));
+    // The command needs all values, but the device hasn't reported them yet.
     if (texts.includes(undefined)) return this.closeDialog();
     const numbers = texts.map(text => formatNumberForCommand(text ?? ''));
     const emptyRow = rows.find((_, index) => numbers[index] === undefined);

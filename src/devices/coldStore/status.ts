@@ -13,15 +13,18 @@ export const convertSecondsToMinutesAndSeconds = (seconds: number | undefined): 
 export const convertMinutesToHoursAndMinutes = (minutes: number | undefined): string =>
   minutes === undefined ? '--' : keepChinese(`${Math.trunc(minutes / 60)}时${minutes % 60}分`);
 
-/** The index is the code of the run state. */
-const runStates = ['待机', '制冷延时', '制冷', '除霜', '滴水'].map(keepChinese);
+const runStates = { standby: 0, coolingDelay: 1, cooling: 2, defrost: 3, dripping: 4 };
+/** The index is one of `runStates`. */
+const runStateTexts = ['待机', '制冷延时', '制冷', '除霜', '滴水'].map(keepChinese);
+/** The mode of a stage in which the user starts each run. */
+export const manualMode = 0;
 /** The index is the alarm code. */
 const alarmTexts = [undefined, keepChinese('异常'), keepChinese('高温'), keepChinese('低温')];
 
 /** Returns the text for a run state. The cooling delay and the dripping also show their time. */
-function huoQuZhuangTai(code: number, seconds: number | undefined): string {
-  const text = runStates[code] ?? '--';
-  const showsTime = code === 1 || code === 4;
+function huoQuZhuangTai(runState: number, seconds: number | undefined): string {
+  const text = runStateTexts[runState] ?? '--';
+  const showsTime = runState === runStates.coolingDelay || runState === runStates.dripping;
   return showsTime ? text + convertSecondsToMinutesAndSeconds(seconds) : text;
 }
 
@@ -39,9 +42,18 @@ export function parseStatus(param: readonly unknown[]) {
     defrostTemperature: parseNumericText(param[25]),
     alarm: alarmTexts[parseNumber(param[14])],
     isDefrostEnabled: parseNumericText(param[18]) === undefined ? undefined : equalsCode(param[18], 1),
-    /** Mode 0 is manual. The counter of a manual run is in minutes for cooling, in seconds for defrost. */
-    cooling: { isRunning: runState === 2, mode: parseNumber(param[5]), counter: roundToInteger(param[19]) },
-    defrost: { isRunning: runState === 3, mode: parseNumber(param[9]), counter: roundToInteger(param[20]) },
+    /** `counter` is the time of a manual run, in minutes. */
+    cooling: {
+      isRunning: runState === runStates.cooling,
+      mode: parseNumber(param[5]),
+      counter: roundToInteger(param[19]),
+    },
+    /** `counter` is the time of a manual run, in seconds. */
+    defrost: {
+      isRunning: runState === runStates.defrost,
+      mode: parseNumber(param[9]),
+      counter: roundToInteger(param[20]),
+    },
     /** The code of the product's model. */
     chanPinXingHao: zeroToNull(param[23]),
     /** The code of the product's firmware version. */

@@ -20,8 +20,14 @@ import { getColorByTemp, getTimeRemain, renderError } from './status';
 
 type Props = { screen: HeatingPad };
 
+/** Returns the newest firmware version if the pad doesn't have it yet, otherwise the installed one. */
+function getFirmwareText({ hasUpgrade, device, state }: HeatingPad): string {
+  if (hasUpgrade) return `${t('SC1000158')}:\n${device.guJianBanBen}`;
+  return state.guJianVersion || '--';
+}
+
 const StatusCard = observer(({ screen }: Props) => {
-  const { zaiXian, status, guJianVersion } = screen.state;
+  const { zaiXian, status } = screen.state;
   const timer = status?.timer;
   const fault = renderError(status?.fault);
   return (
@@ -46,11 +52,7 @@ const StatusCard = observer(({ screen }: Props) => {
           </Text>
         </View>
         <View style={styles.side}>
-          <ReadOnlyValue
-            small
-            name={t('SC1000156')}
-            value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion || '--'}
-          />
+          <ReadOnlyValue small name={t('SC1000156')} value={getFirmwareText(screen)} />
           {zaiXian && screen.hasUpgrade ? <UpgradeButton screen={screen} /> : null}
         </View>
       </View>
@@ -93,7 +95,8 @@ const toggleButtons = [
 
 const RoundButton = ({ icon, ...touchProps }: TouchProps & { icon: IconName; label: string }) => {
   const { on, role, label } = touchProps;
-  const offColor = role === undefined ? colors.accent : colors.faint;
+  const isSwitch = role !== undefined;
+  const offColor = isSwitch ? colors.faint : colors.accent;
   return (
     <Touch {...touchProps} style={styles.round}>
       <View style={[styles.circle, on && styles.circleOn]}>

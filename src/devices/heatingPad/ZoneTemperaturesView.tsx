@@ -15,6 +15,9 @@ const leftTurn = `a20 20 0 0 0 0 ${strokeDistance}H${right}`;
 /** An SVG path: ten horizontal lines, joined by nine half circles. */
 const heatingLine = `M${left} ${top}H${right}${(rightTurn + leftTurn).repeat(4)}${rightTurn}`;
 
+/** The baseline of a zone's text, which is between the zone's line and the previous one. */
+const getTextPosition = (zone: number) => top + (zone - 0.5) * strokeDistance + 6;
+
 function ZoneTemperaturesView({ screen }: { screen: ZoneTemperatures }) {
   const readings = screen.state.zones.map(zone => `${zone ?? '--'}℃`);
   return (
@@ -30,7 +33,7 @@ function ZoneTemperaturesView({ screen }: { screen: ZoneTemperatures }) {
             // oxlint-disable-next-line react/no-array-index-key -- the zones have a fixed order
             key={zone}
             x={150}
-            y={top + (zone - 0.5) * strokeDistance + 6}
+            y={getTextPosition(zone)}
             textAnchor="middle"
             fontFamily={svgFontFamily}
             fontSize={font.title}

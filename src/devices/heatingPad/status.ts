@@ -12,15 +12,18 @@ import { equalsCode, isNonZero, parseShortText } from '../kit/readings/readings'
 
 const positions = statusPositions.heatingPad;
 
-const parseTimer = (code: unknown, hours: unknown, minutes: unknown) =>
-  isNonZero(code)
-    ? {
-        isStartTimer: equalsCode(code, 1),
-        isStopTimer: equalsCode(code, 2),
-        hours: parseNumber(hours),
-        minutes: parseNumber(minutes),
-      }
-    : undefined;
+/** The codes for a timer that starts or stops the pad. 0 means that no timer is set. */
+const timerCodes = { start: 1, stop: 2 };
+
+function parseTimer(code: unknown, hours: unknown, minutes: unknown) {
+  if (!isNonZero(code)) return undefined;
+  return {
+    isStartTimer: equalsCode(code, timerCodes.start),
+    isStopTimer: equalsCode(code, timerCodes.stop),
+    hours: parseNumber(hours),
+    minutes: parseNumber(minutes),
+  };
+}
 
 export type PadStatus = ReturnType<typeof parseStatus>;
 
@@ -30,8 +33,8 @@ export const parseStatus = (param: readonly unknown[]) => ({
   setPoint: parseNumber(param[positions.setPoint]),
   isSleepModeOn: isNonZero(param[positions.sleep]),
   isLocked: isNonZero(param[positions.lock]),
-  hasStartTimer: equalsCode(param[positions.timer], 1),
-  hasStopTimer: equalsCode(param[positions.timer], 2),
+  hasStartTimer: equalsCode(param[positions.timer], timerCodes.start),
+  hasStopTimer: equalsCode(param[positions.timer], timerCodes.stop),
   timer: parseTimer(param[positions.timer], param[positions.hours], param[positions.minutes]),
   zones: Array.from({ length: 10 }, (_, zone) => parseShortText(param[positions.zones + zone])),
   fault: parseNumber(param[positions.fault]),
@@ -59,5 +62,7 @@ const rgb2Hex = (...components: number[]) => `#${formatHex(components.map(Math.r
  */
 export function getColorByTemp(zaiXian: boolean | undefined, status: PadStatus | undefined): string {
   const reading = parseNumber(status?.temperature);
-  return zaiXian && Number.isFinite(reading) ? rgb2Hex(0, 100, clamp(220 - reading, 0, 255)) : '#DC944C';
+  if (!zaiXian || !Number.isFinite(reading)) return '#DC944C';
+  const blue = clamp(220 - reading, 0, 255);
+  return rgb2Hex(0, 100, blue);
 }
