@@ -76,7 +76,7 @@ export class ColdStoreLink {
     return this.reportedLists[list][0] !== undefined;
   }
 
-  /** `undefined` if the device hasn't reported a number at this position. */
+  /** Returns the reported number at a position as text. `undefined` if the device hasn't reported a number there. */
   getReportedText({ list, position, decimals }: ListPosition): string | undefined {
     const value = this.reportedLists[list][position];
     return decimals === undefined ? normalizeDecimal(value) : roundDecimal(value, decimals);

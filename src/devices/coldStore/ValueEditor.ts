@@ -56,8 +56,8 @@ export class ValueEditor {
   }
 
   /**
-   * Refuses a set point outside its bounds. It isn't replaced by the nearest bound, as in the dialogs, because the user
-   * doesn't confirm it before it is sent.
+   * Rejects a set point outside its bounds. In the dialogs, the nearest bound replaces such a number. Here, that bound
+   * would be sent without a confirmation by the user.
    */
   private filterSetPoint(setPoint: SettingField, input: string): string | RejectedText {
     const text = decimalTextFilter(input, { decimals: 1, negative: true });
@@ -115,6 +115,7 @@ export class ValueEditor {
     if (!isReadOnly) this.form.changeSettings({ [toFieldKey(field)]: this.filterInput(field, text) });
   }
 
+  /** Whether the switch next to a field is on. `undefined` if this is unknown, or the field has no switch. */
   isToggleOn({ toggle }: SettingField): boolean | undefined {
     const code = toggle && this.getFieldText(toggle);
     return code === undefined ? undefined : !equalsCode(code, 0);

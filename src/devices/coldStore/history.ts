@@ -7,8 +7,9 @@ import type { DeviceParams } from '../record';
 export const createHistory = (screen: Screen<DeviceParams>) =>
   new StorageChartHistory(screen, screen.params.shebeiValue!, { days: 3, excludesRightEnd: true });
 
-/** The lowest and highest value of the chart's axis. The highest leaves space for the pin that marks the maximum. */
+/** Returns both ends of the axis on the cold store's screen. The upper end leaves space for the pin at the maximum. */
 export const getMainChartBounds = (min: number, max: number) => [min, max > 0 ? max * 1.2 : max + 2] as const;
+/** Returns both ends of the axis on the screen that shows only the chart. */
 export const getCurveChartBounds = (min: number, max: number) => [min - 1, max + 2] as const;
 
 /** The screen that shows only the chart. */

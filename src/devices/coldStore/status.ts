@@ -28,7 +28,7 @@ function huoQuZhuangTai(runState: number, seconds: number | undefined): string {
   return showsTime ? text + convertSecondsToMinutesAndSeconds(seconds) : text;
 }
 
-/** Whether a report contains the status. The device sends all other lists with a method. */
+/** Whether a report with this method contains the status. Only status reports have no method. */
 export const isStatusMethod = (method: unknown): boolean => method === undefined || method === null;
 
 /** `power` and the two modes are `NaN` if they are missing. */

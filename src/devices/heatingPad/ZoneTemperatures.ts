@@ -1,6 +1,6 @@
 /**
  * The screen with the temperatures of a heating pad's ten zones. It doesn't subscribe to the reports, because the
- * heating pad screen, which is still open below, has already done so.
+ * previous screen is still open and has already done so.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
