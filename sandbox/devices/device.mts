@@ -229,12 +229,12 @@ export class Device implements SimulatedDevice {
    * transports, it stops after `REPORTING_TIMEOUT`. If the device is already repeating a report, a call replaces that
    * report and restarts the timeout, but sends nothing immediately.
    */
-  reportEverySecond(report: () => object | undefined) {
+  reportEverySecond(createReport: () => object | undefined) {
     const transport = this.#currentTransport;
     const until = transport === 'bluetooth' ? Infinity : Date.now() + REPORTING_TIMEOUT;
     const sendReport = () => {
-      const currentReport = report();
-      if (currentReport) this.reply(currentReport);
+      const report = createReport();
+      if (report) this.reply(report);
     };
     const runningReport = this.#repeatedReports.get(transport);
     if (runningReport) {
@@ -256,9 +256,10 @@ export class Device implements SimulatedDevice {
   /** Runs the callback about every `ms` milliseconds, and reports the status if the callback has changed `state`. */
   updateRegularly(state: unknown, callback: () => void, ms = 4000) {
     this.environment.runEvery(ms - 500 + this.random() * 1000, () => {
-      const before = JSON.stringify(state);
+      const oldState = JSON.stringify(state);
       callback();
-      if (JSON.stringify(state) !== before) this.behaviour.reportStatus();
+      const hasChanged = JSON.stringify(state) !== oldState;
+      if (hasChanged) this.behaviour.reportStatus();
     });
   }
 

@@ -127,7 +127,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
 
   /** Updates the phase, the timers, the total running times and the alarm in the status array. */
   function updateState() {
-    // Count the time since the last call for the phase that is ending now, or continues.
+    // The minutes since the last call belong to the present phase. The next phase only begins below.
     const minutes = Math.floor((device.environment.now() - runTimesCountedUntil) / MINUTE);
     runTimesCountedUntil += minutes * MINUTE;
     if (getValue('phase') === COOLING) coolingRecord[coolingPositions.totalMinutes] += minutes;

@@ -130,11 +130,12 @@ export function createProgramStore(
    * test has requested an error, replies with the error code instead, and doesn't run the callback.
    */
   function changeListAndReply(message: Message, type: number, id: unknown, callback: () => number) {
-    const before = lists[type]!.length;
+    const oldCount = lists[type]!.length;
     const code = nextErrorCode ?? callback();
     nextErrorCode = undefined;
     listeners.reply({ method: message['method'], param: [type, id ?? 0, code] });
-    if (lists[type]!.length !== before) listeners.onCountChanged?.();
+    const hasCountChanged = lists[type]!.length !== oldCount;
+    if (hasCountChanged) listeners.onCountChanged?.();
   }
 
   /**
@@ -142,20 +143,22 @@ export function createProgramStore(
    * for timers and loop timers, and "Ai" for all other programs.
    */
   const createListHandlers = (methodPart: 'Ai' | 'Time'): Record<string, CommandHandler> => {
-    /** Returns whether these commands are for programs of this type. */
-    const isInList = (type: unknown): type is number => {
+    /** Returns whether the commands with this `methodPart` read and delete programs of this type. */
+    const isListedType = (type: unknown): type is number => {
       if (typeof type !== 'number' || !(type in kinds)) return false;
-      const isTimer = kinds[type]!.writeMethod.startsWith('wTime');
-      return isTimer === (methodPart === 'Time');
+      const isTimerOrLoop = kinds[type]!.writeMethod.startsWith('wTime');
+      return isTimerOrLoop === (methodPart === 'Time');
     };
     return {
       [`r${methodPart}List`](message) {
         const [type] = toArray(message['param']);
-        if (isInList(type)) listeners.reply([[type, lists[type]!.length, listeners.getUnit()], ...lists[type]!]);
+        if (!isListedType(type)) return;
+        const list = lists[type]!;
+        listeners.reply([[type, list.length, listeners.getUnit()], ...list]);
       },
       [`d${methodPart}List`](message) {
         const [type, id] = toArray(message['param']);
-        if (isInList(type)) changeListAndReply(message, type, id, () => deleteRecord(type, id));
+        if (isListedType(type)) changeListAndReply(message, type, id, () => deleteRecord(type, id));
       },
     };
   };

@@ -25,7 +25,10 @@ export function createSupplyPrograms(device: Device, output: ProgramOutput, stor
       topicName: 'PROWT',
       getUnit: () => '',
       isPowered: () => output.isPowered(),
-      applyStep: step => output.setOutput(!!step && !step.isPause, step?.values),
+      applyStep(step) {
+        const isOn = step !== undefined && !step.isPause;
+        output.setOutput(isOn, step?.values);
+      },
       reportChange: () => output.reportChange(),
     },
     storedPrograms,

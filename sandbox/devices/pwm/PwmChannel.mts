@@ -93,9 +93,9 @@ export class PwmChannel {
   /** Increases the counter. Returns whether the channel has now reached its fixed number of pulses. */
   addPulses(count: number) {
     this.#pulses += count;
-    if (!this.fixedPulseEnable || this.#pulses < this.fixedPulseCount) return false;
-    this.#pulses = this.fixedPulseCount;
-    return true;
+    const isCountReached = this.fixedPulseEnable === 1 && this.#pulses >= this.fixedPulseCount;
+    if (isCountReached) this.#pulses = this.fixedPulseCount;
+    return isCountReached;
   }
 
   updateVoltage(random: number) {

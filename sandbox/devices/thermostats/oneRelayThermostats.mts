@@ -72,11 +72,13 @@ const { wechat: _notices, led: _light, ...baseSettings } = settings;
  */
 export const createBaseThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
-  device =>
-    createOneRelayController(device, seed, baseState.toSpliced(20, 2, 1101, 107), {
-      modelPosition: 20,
-      settings: baseSettings,
-    });
+  device => {
+    const modelPosition = 20;
+    const state: unknown[] = [...baseState];
+    state[modelPosition] = 1101;
+    state[modelPosition + 1] = 107;
+    return createOneRelayController(device, seed, state, { modelPosition, settings: baseSettings });
+  };
 
 /**
  * Creates a thermostat of the second family. Unlike thermostats of the first family, it reports alarms, and has
