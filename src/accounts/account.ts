@@ -63,10 +63,12 @@ export interface CurUserInfo {
   parentBusinessId?: string | null;
 }
 
-export const parseCurrentUser = (answer: ApiResult | undefined): CurUserInfo | undefined =>
-  parseRecords<CurUserInfo>([answer?.result], {
+export function parseCurrentUser(answer: ApiResult | undefined): CurUserInfo | undefined {
+  const [user] = parseRecords<CurUserInfo>([answer?.result], {
     phone: asText,
     wxOpenId: asOptionalText,
     gzhOpenId: asOptionalText,
     parentBusinessId: asOptionalText,
-  })[0];
+  });
+  return user;
+}

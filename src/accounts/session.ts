@@ -50,10 +50,10 @@ export function startSignInAttempt(): () => boolean {
 }
 
 /** Invalidates whatever is still pending for the previous account, and resets the broker connection. */
-function resetForAccountChange(isSignedIn: boolean): void {
+function resetForAccountChange({ isSignedIn }: { isSignedIn: boolean }): void {
   startSignInAttempt();
   globals.accountChangeCount++;
-  resetBrokerConnection(isSignedIn);
+  resetBrokerConnection({ isSignedIn });
 }
 
 /**
@@ -78,7 +78,10 @@ export async function signIn(
     await finish(answer.result);
     return;
   }
-  if (!screen.isOpen) return;
+  if (screen.isOpen) showSignInError(screen, answer);
+}
+
+function showSignInError(screen: Screen, answer: ApiResult | undefined): void {
   if (!answer) alert('', t('网络错误'));
   else if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
   else screen.toast(answer.errorMsg?.join('\n') || t('SC1000351'));
@@ -87,7 +90,6 @@ export async function signIn(
 /** Stores the sign-in. The promise never rejects: it resolves when both records were written or have failed. */
 function saveLoginRecord({ phone, appLoginToken }: SignInResult): Promise<unknown> {
   const data: LoginRecord = { phone, loginToken: appLoginToken };
-  globals.headerToken = appLoginToken;
   return Promise.allSettled([
     storage.save({ key: 'submitLogin', data, expires: noExpiry }),
     userLoginStorageDB.save({ key: 'lastLoginUser', data, expires: noExpiry }),
@@ -97,15 +99,17 @@ function saveLoginRecord({ phone, appLoginToken }: SignInResult): Promise<unknow
 /** Completes a sign-in from the sign-in screen. `USER_LOGIN_SUCCESS` makes the app rebuild its navigation tree. */
 export function finishSignIn(signInResult: SignInResult): void {
   void saveLoginRecord(signInResult);
+  globals.headerToken = signInResult.appLoginToken;
   globals.isSignedIn = 'true';
   globals.curUserPhone = signInResult.phone;
-  resetForAccountChange(true);
+  resetForAccountChange({ isSignedIn: true });
   emit('USER_LOGIN_SUCCESS');
 }
 
 /** Completes the sign-in after a registration or password reset: stores it and restarts the app, which then loads it. */
 export async function finishSignInByRestart(signInResult: SignInResult): Promise<void> {
   const isLatestAttempt = startSignInAttempt();
+  globals.headerToken = signInResult.appLoginToken;
   // Wait for the storage too: a restart before the record is written would lose the sign-in.
   await Promise.all([saveLoginRecord(signInResult), pause(500)]);
   if (isLatestAttempt()) device.restartApp();
@@ -146,17 +150,14 @@ export async function loadLastAccount(): Promise<Account | undefined> {
  * Removes the stored sign-in. If that fails, overwrites it with an empty one, because the app would be signed in at its next
  * start otherwise.
  */
-const removeLoginRecord = (): Promise<void> =>
-  storage
-    .remove({ key: 'submitLogin' })
-    .catch(() =>
-      storage.save({
-        key: 'submitLogin',
-        data: { phone: '', loginToken: '' } satisfies LoginRecord,
-        expires: noExpiry,
-      }),
-    )
-    .catch(() => undefined);
+async function removeLoginRecord(): Promise<void> {
+  try {
+    await storage.remove({ key: 'submitLogin' });
+  } catch {
+    const emptyRecord: LoginRecord = { phone: '', loginToken: '' };
+    await storage.save({ key: 'submitLogin', data: emptyRecord, expires: noExpiry }).catch(() => undefined);
+  }
+}
 
 /** Signs out after any response of the back end, even a refusal. Without a response, the user stays signed in. */
 export async function logout(screen: Screen): Promise<void> {
@@ -174,7 +175,7 @@ async function finishLogout(): Promise<void> {
   globals.isSignedIn = 'false';
   globals.headerToken = '';
   globals.curUserPhone = '';
-  resetForAccountChange(false);
+  resetForAccountChange({ isSignedIn: false });
   emit('USER_LOGOUT');
 }
 
@@ -184,7 +185,7 @@ async function finishLogout(): Promise<void> {
  */
 export async function logoutAfterAccountCancellation(screen: Screen): Promise<void> {
   void request(endpoints.logout).catch(() => undefined);
-  resetForAccountChange(false);
+  resetForAccountChange({ isSignedIn: false });
   await removeLoginRecord();
   screen.navigation.navigate('SignedOut');
 }

@@ -47,9 +47,13 @@ export class CancelAccount extends Screen {
    */
   private checkTypedAccount(wrongAccountMessage: string): boolean {
     const { phone } = this.state;
-    if (phone && this.typedAccount === phone) return true;
-    alert('', phone ? wrongAccountMessage : t('WODE账号信息获取失败'));
-    if (!phone) void this.dangQianYongHuXinXi();
+    if (!phone) {
+      alert('', t('WODE账号信息获取失败'));
+      void this.dangQianYongHuXinXi();
+      return false;
+    }
+    if (this.typedAccount === phone) return true;
+    alert('', wrongAccountMessage);
     return false;
   }
 
@@ -57,13 +61,15 @@ export class CancelAccount extends Screen {
   getSmsCode() {
     this.code.startCountdown(codeSentToastDelay);
     // This text is not translated.
-    if (this.checkTypedAccount('账号输入错误'))
+    const isAccountCorrect = this.checkTypedAccount('账号输入错误');
+    if (isAccountCorrect)
       void this.runWithOverlay(() => this.code.send(this.state.textQuHaoInputValue, this.typedAccount));
   }
 
   /** Cancels the account, after two confirmation dialogs. */
   zhuxiao() {
-    if (!this.checkTypedAccount(t('ZHUXIAO账号输入错误'))) return;
+    const isAccountCorrect = this.checkTypedAccount(t('ZHUXIAO账号输入错误'));
+    if (!isAccountCorrect) return;
     if (!this.state.agree) return alert('', t('ZHUXIAO请阅读'));
     const cancelAccount = () => void this.runWithOverlay(() => this.reqShanChu());
     const askAgain = () => askToConfirm('ZHUXIAO确认删除', cancelAccount);

@@ -84,7 +84,8 @@ export class ChangeAccount extends Screen {
     if (error) return this.toast(t(error));
     const account = removeWhitespaceAndQuotes(side === 'old' ? curAccount : newAccount);
     return this.runWithOverlay(async () => {
-      if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
+      const isSent = await code.send(curQuHao, account, endpoints.sendMsgCodeForChange);
+      if (isSent) code.startCountdown();
     });
   }
 

@@ -46,10 +46,12 @@ export class Feedback extends Screen {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));
     if (!yiJian) return this.toast(t('SC1000212'));
+    const endpoint = endpoints.createLiuYan;
     return this.runWithOverlay(async () => {
-      const answer = await this.sendRequest(endpoints.createLiuYan, { lianXiFangShi, yiJian });
-      const isAccepted = this.showResult(endpoints.createLiuYan, answer);
-      if (!isAccepted && !(answer && isSignInExpired(endpoints.createLiuYan, answer))) return;
+      const answer = await this.sendRequest(endpoint, { lianXiFangShi, yiJian });
+      const isAccepted = this.showResult(endpoint, answer);
+      const hasSignInExpired = answer !== undefined && isSignInExpired(endpoint, answer);
+      if (!isAccepted && !hasSignInExpired) return;
       // The screen stays open if the user has edited the message meanwhile.
       await this.closeAfter(2000, () => yiJian === this.state.yiJian);
     });

@@ -39,7 +39,7 @@ export class Profile extends Screen {
 
   /** Loads the signed-in account. The user may have changed its phone number or e-mail address on another phone. */
   async dangQianYongHuXinXi() {
-    const { curUserPhone } = globals;
+    const accountAtStart = globals.curUserPhone;
     const user = parseCurrentUser(await this.loadOrShowError(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
@@ -47,8 +47,9 @@ export class Profile extends Screen {
     this.state.isShowZiZhangHao = !user.parentBusinessId;
     const hasDialCode = user.phone.startsWith('+');
     // If this phone has changed the account during the request, the response may be outdated.
-    const isStoredAccountUnchanged = curUserPhone === globals.curUserPhone;
-    if (hasDialCode && isStoredAccountUnchanged && user.phone !== curUserPhone) void saveNewPhone(user.phone);
+    const mayBeOutdated = globals.curUserPhone !== accountAtStart;
+    const isNewAccount = user.phone !== accountAtStart;
+    if (hasDialCode && isNewAccount && !mayBeOutdated) void saveNewPhone(user.phone);
   }
 
   /** "Change password". The back end validates the input. If it refuses the input, the dialog stays open. */
@@ -57,9 +58,10 @@ export class Profile extends Screen {
     const endpoint = endpoints.updatePassword;
     return this.runWithOverlay(async () => {
       const answer = await this.sendRequest(endpoint, { oldpassword, newpassword, qrnewpassword });
-      if (answer && (answer.success || isSignInExpired(endpoint, answer))) this.state.isShowXiuGaiMiMa = false;
-      if (this.showResult(endpoint, answer))
-        Object.assign(this.state, { oldpassword: '', newpassword: '', qrnewpassword: '' });
+      const hasSignInExpired = answer !== undefined && isSignInExpired(endpoint, answer);
+      if (answer?.success || hasSignInExpired) this.state.isShowXiuGaiMiMa = false;
+      const isChanged = this.showResult(endpoint, answer);
+      if (isChanged) Object.assign(this.state, { oldpassword: '', newpassword: '', qrnewpassword: '' });
     });
   }
 

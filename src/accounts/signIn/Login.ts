@@ -18,6 +18,9 @@ export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies R
  */
 const maxConsentDelay = 20;
 
+/** Returns "zh" for "zh_CN", and "en" for "en_US". */
+const toLanguage = (locale: BackEndLanguage) => locale.slice(0, 2) as Language;
+
 export class Login extends Screen {
   readonly state = observableState({
     phone: '',
@@ -73,7 +76,7 @@ export class Login extends Screen {
 
   /** Changes the language of the app and of the back end's messages. Doesn't store the language. */
   private applyLanguage(locale: BackEndLanguage) {
-    setLanguage(locale.slice(0, 2) as Language);
+    setLanguage(toLanguage(locale));
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
     this.updateCountryName();
     void request(endpoints.setLanguage, { lang: locale }).catch(() => undefined);
@@ -81,7 +84,7 @@ export class Login extends Screen {
 
   /** Applies and stores the language that the user has selected. */
   chooseLanguage(locale: BackEndLanguage) {
-    void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: noExpiry });
+    void userLangStorageDB.save({ key: 'userLang', data: toLanguage(locale), expires: noExpiry });
     this.state.languageShow = false;
     this.applyLanguage(locale);
   }
@@ -155,9 +158,11 @@ export class Login extends Screen {
   private async signIn(credentials: Omit<Credentials, 'locale'>) {
     const { state } = this;
     if (!state.confirm) return this.toast(t('LOGIN请勾选页面下方的'));
-    const attempt = ++this.signInCount;
+    this.signInCount++;
+    const countAtStart = this.signInCount;
     state.busy = true;
     await signIn(this, { ...credentials, locale: state.locale }, finishSignIn);
-    if (attempt === this.signInCount) state.busy = false;
+    const isLatestSignIn = this.signInCount === countAtStart;
+    if (isLatestSignIn) state.busy = false;
   }
 }

@@ -54,14 +54,20 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
         await this.saveSubAccount();
         return;
       }
-      const onSuccessAfterClose = (lateAnswer: ApiResult) => void this.saveSubAccount(lateAnswer);
-      const listAnswer = await this.requestOrShowError(listEndpoint, {}, { onSuccessAfterClose });
-      if (listAnswer) await this.saveSubAccount(listAnswer);
+      const updateSubAccount = (listAnswer: ApiResult) => {
+        this.applySubAccountList(listAnswer);
+        return this.saveSubAccount();
+      };
+      const listAnswer = await this.requestOrShowError(
+        listEndpoint,
+        {},
+        { onSuccessAfterClose: lateAnswer => void updateSubAccount(lateAnswer) },
+      );
+      if (listAnswer) await updateSubAccount(listAnswer);
     });
   }
 
-  private async saveSubAccount(listAnswer?: ApiResult) {
-    this.applySubAccountList(listAnswer);
+  private async saveSubAccount() {
     const savedInput = this.unsavedInput;
     const { isCreate, ziZhangHao } = this.state;
     const answer = await this.requestOrShowError<{ businessId: string } | null>(
@@ -78,7 +84,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     const newInput = Object.entries(this.unsavedInput).filter(([field, text]) => text !== savedInput[field]);
     this.unsavedInput = Object.fromEntries(newInput);
     // The user can close the waiting overlay and type the next sub-account before the response arrives.
-    if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
+    const isSameSubAccount = ziZhangHao.phone === this.state.ziZhangHao.phone;
+    if (isCreate && isSameSubAccount) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
     }
@@ -90,11 +97,10 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
    * lists are reloaded.
    */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
+    const endpoint = isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify;
     return this.runWithOverlay(async () => {
-      const answer = await this.requestOrShowError(
-        isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
-        { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
-      );
+      const childBusinessId = this.state.ziZhangHao.businessId;
+      const answer = await this.requestOrShowError(endpoint, { classifyBusinessId, childBusinessId });
       if (answer) await this.reloadAfterChange(answer.successMsg?.[0]);
     });
   }

@@ -60,7 +60,8 @@ export class WechatSetup extends Screen {
   /** Binds WeChat to the account. */
   handleBind() {
     return this.runWithOverlay(async () => {
-      if (await sendShouQuan(this)) await this.dangQianYongHuXinXi();
+      const isBound = await sendShouQuan(this);
+      if (isBound) await this.dangQianYongHuXinXi();
     });
   }
 
@@ -75,8 +76,8 @@ export class WechatSetup extends Screen {
     const bound = Boolean(this.state.wxOpenId);
     const linked = this.state.linked === FOLLOW_LINKED;
     const step1Status: StepStatus = bound ? 'done' : 'active';
-    let step2Status: StepStatus = bound ? 'active' : 'lock';
-    if (linked) step2Status = 'done';
+    const openStep2Status: StepStatus = bound ? 'active' : 'lock';
+    const step2Status: StepStatus = linked ? 'done' : openStep2Status;
     return { bound, linked, step1Status, step2Status };
   }
 

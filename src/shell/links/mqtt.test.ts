@@ -63,10 +63,10 @@ test('stays disconnected after a sign-out until the next sign-in', async () => {
   const disconnect = vi.spyOn(mqttClient, 'disconnect');
   const connect = vi.spyOn(mqttClient, 'connect').mockRejectedValue(new Error('down'));
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  resetBrokerConnection(false);
+  resetBrokerConnection({ isSignedIn: false });
   mqttInit();
   expect([disconnect.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
-  resetBrokerConnection(true);
+  resetBrokerConnection({ isSignedIn: true });
   mqttInit();
   expect([disconnect.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
   await tick();

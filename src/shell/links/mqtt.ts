@@ -66,7 +66,7 @@ export function mqttInit(callback?: () => void, sender?: object): void {
  * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out, the client
  * stays disconnected, even if screens behind the sign-in screen are still open.
  */
-export function resetBrokerConnection(isSignedIn: boolean): void {
+export function resetBrokerConnection({ isSignedIn }: { isSignedIn: boolean }): void {
   isSignedOut = !isSignedIn;
   rollBackCallbacks([...waitingCallbacks]);
   // Without subscriptions, the new account can use the same connection.
