@@ -1,4 +1,4 @@
-/** Switches the phone's status bar to dark icons while its screen is focused. For screens with a light top edge. */
+/** Shows dark icons in the phone's status bar while the screen is focused. For screens that are light at the top. */
 import { useIsFocused } from '@react-navigation/native';
 import { StatusBar } from 'react-native';
 

@@ -23,8 +23,8 @@ export function splitAccount(storedAccount: string): Account {
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
 
 /**
- * The name that a sub-account signs in with: the text between the first and the second hyphen. For accounts abroad, the dial code
- * follows, because the sign-in screen needs it too and starts with the one of China.
+ * Returns the name that a sub-account signs in with: the text between the first and the second hyphen. If the dial code
+ * isn't China's, it is added, because the user must select it on the sign-in screen.
  */
 export function subAccountLoginName(storedAccount: string): string {
   const [dialCode = '', name = ''] = storedAccount.split('-');
@@ -32,16 +32,16 @@ export function subAccountLoginName(storedAccount: string): string {
   return isAbroad ? `${name} (${dialCode})` : name;
 }
 
-/** Use this for accounts that the user types, because phone numbers are often written in groups, such as "138 0013 8000". */
+/** Use this for typed accounts, because phone numbers are often written in groups, such as "138 0013 8000". */
 export const removeWhitespace = (text: string): string => text.replace(/\s/g, '');
 
 const mobileNumberPattern = /^(1\d{10}|09\d{8})$/;
 
-/** Accepts the same addresses as `<input type="email">` in browsers. The domain needs no dot. */
+/** Matches the same e-mail addresses as `<input type="email">` in browsers. The domain needs no dot. */
 export const emailPattern =
   /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
 
-/** Requires a dot in the domain. Also accepts a quoted name and an IP address in brackets as the domain. */
+/** Matches e-mail addresses with a dot in the domain. The name may be quoted, and the domain may be an IP address in brackets. */
 export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
@@ -63,6 +63,7 @@ export interface CurUserInfo {
   parentBusinessId?: string | null;
 }
 
+/** Returns `undefined` if the response is missing or doesn't contain an account. */
 export function parseCurrentUser(answer: ApiResult | undefined): CurUserInfo | undefined {
   const [user] = parseRecords<CurUserInfo>([answer?.result], {
     phone: asText,

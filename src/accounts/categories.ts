@@ -1,4 +1,4 @@
-/** The categories that an account sorts its devices into: types, requests and names. */
+/** The categories of an account, which contain its devices. */
 import { I18n } from '../shell/i18n';
 import { parseRecords, asText } from '../shell/backEnd/records';
 import type { Endpoint } from '../shell/backEnd/rest';
@@ -22,10 +22,10 @@ export const categoryEndpoints = {
   },
 } satisfies Record<string, Endpoint>;
 
-/** The id of the category for Bluetooth devices. The app adds this category itself; the back end doesn't know it. */
+/** The id of the category for Bluetooth devices. Only the app knows this category, not the back end. */
 export const bluetoothGroupId = 'blue-device-group';
 
-/** The names of the category that holds devices shared by other accounts. Only the name identifies this category. */
+/** The names of the category with the devices that other accounts share. The app recognizes it only by these names. */
 const sharedWithMeCategoryNames = { zh: '接收到的分享设备', en: 'device witch share to me' };
 
 export const isSharedWithMeCategory = ({ name }: UserDeviceClassify): boolean =>
@@ -35,6 +35,6 @@ export const isSharedWithMeCategory = ({ name }: UserDeviceClassify): boolean =>
 export const canAddDevicesTo = (category: UserDeviceClassify): boolean =>
   !isSharedWithMeCategory(category) && category.businessId !== bluetoothGroupId;
 
-/** The name to display. The category of received shares is translated. */
+/** The name to display. Only the name of the category with shared devices is translated. */
 export const categoryName = (category: UserDeviceClassify): string =>
   isSharedWithMeCategory(category) ? sharedWithMeCategoryNames[I18n.locale] : category.name;

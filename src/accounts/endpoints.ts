@@ -70,7 +70,7 @@ export const endpoints = {
   },
   cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], alertsIfUnanswered: true },
 
-  // Changing the account's phone number or e-mail address. Here an expired sign-in is reported in other fields.
+  // Changing the account's phone number or e-mail address. These requests report an expired sign-in in other fields.
   getCurUserInfoForChange: {
     path: '/api/user/getCurUserInfo',
     query: langQuery,

@@ -41,15 +41,15 @@ export const isVisitorAccount = (storedAccount: string): boolean =>
 let signInAttemptCount = 0;
 
 /**
- * Starts an attempt to sign in or out, and invalidates earlier ones. Returns a function that says whether this attempt is still
- * the latest. Call that function after each response: if there is a newer attempt, the response must be ignored.
+ * Call this before an attempt to sign in or out, and the returned function after each response. It returns whether this
+ * attempt is still the latest. If not, ignore the response.
  */
 export function startSignInAttempt(): () => boolean {
   const attempt = ++signInAttemptCount;
   return () => attempt === signInAttemptCount;
 }
 
-/** Invalidates whatever is still pending for the previous account, and resets the broker connection. */
+/** Makes the app ignore late responses for the previous account, and resets the connection to the broker. */
 function resetForAccountChange({ isSignedIn }: { isSignedIn: boolean }): void {
   startSignInAttempt();
   globals.accountChangeCount++;
@@ -58,7 +58,7 @@ function resetForAccountChange({ isSignedIn }: { isSignedIn: boolean }): void {
 
 /**
  * Signs in, then calls `finish` (`finishSignIn` or `finishSignInByRestart`). The sign-in continues if the screen closes
- * meanwhile, but a refusal or a missing response is shown only while the screen is open.
+ * meanwhile, but errors are only shown while the screen is open.
  */
 export async function signIn(
   screen: Screen,
@@ -106,7 +106,7 @@ export function finishSignIn(signInResult: SignInResult): void {
   emit('USER_LOGIN_SUCCESS');
 }
 
-/** Completes the sign-in after a registration or password reset: stores it and restarts the app, which then loads it. */
+/** Completes the sign-in after a registration or password reset: stores it and restarts the app, which is then signed in. */
 export async function finishSignInByRestart(signInResult: SignInResult): Promise<void> {
   const isLatestAttempt = startSignInAttempt();
   globals.headerToken = signInResult.appLoginToken;
@@ -115,7 +115,7 @@ export async function finishSignInByRestart(signInResult: SignInResult): Promise
   if (isLatestAttempt()) device.restartApp();
 }
 
-/** Updates the signed-in account and the stored sign-in with a new phone number or e-mail address. */
+/** Saves the new phone number or e-mail address of the signed-in account on this phone. */
 export async function saveNewPhone(phone: string): Promise<void> {
   globals.curUserPhone = phone;
   emit('accountChanged', { phone });
@@ -147,8 +147,8 @@ export async function loadLastAccount(): Promise<Account | undefined> {
 }
 
 /**
- * Removes the stored sign-in. If that fails, overwrites it with an empty one, because the app would be signed in at its next
- * start otherwise.
+ * Removes the stored sign-in. If this fails, overwrites it with an empty record. Otherwise, the app would be signed in again
+ * after its next start.
  */
 async function removeLoginRecord(): Promise<void> {
   try {
@@ -159,7 +159,7 @@ async function removeLoginRecord(): Promise<void> {
   }
 }
 
-/** Signs out after any response of the back end, even a refusal. Without a response, the user stays signed in. */
+/** Signs out after any response of the back end, even an error. Without a response, the user stays signed in. */
 export async function logout(screen: Screen): Promise<void> {
   const answer = await screen.sendRequest(endpoints.logout);
   if (!answer) return;
@@ -179,11 +179,9 @@ async function finishLogout(): Promise<void> {
   emit('USER_LOGOUT');
 }
 
-/**
- * Signs out of a cancelled account, and opens the sign-in screen above all other screens. Doesn't wait for the back
- * end: the account no longer exists, so its response makes no difference.
- */
+/** Signs out of a cancelled account, and opens the sign-in screen above all other screens. */
 export async function logoutAfterAccountCancellation(screen: Screen): Promise<void> {
+  // Don't wait for the response, because the account no longer exists.
   void request(endpoints.logout).catch(() => undefined);
   resetForAccountChange({ isSignedIn: false });
   await removeLoginRecord();

@@ -33,10 +33,10 @@ export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPick
   </Overlay>
 );
 
-/** Enough to fill any phone's screen. The other rows are rendered afterwards, so that the list opens quickly. */
+/** The number of rows that are rendered first, so that the list opens quickly. Enough to fill any phone's screen. */
 const initialRowCount = 24;
 
-/** Mounted each time the picker opens, so the search field starts empty. */
+/** The content of the picker. It is mounted each time the picker opens, so the search field is empty at first. */
 function CountryList({
   onClose,
   onSelectCountry,

@@ -22,7 +22,7 @@ export class VerificationCode {
 
   constructor(private readonly screen: Screen) {}
 
-  /** Locks the button at once, and starts counting after `delay` ms. Time in the background counts. */
+  /** Locks the button at once, and starts to count down after `delay` ms. Time in the background counts. */
   startCountdown(delay = 0) {
     this.stopCountdown?.();
     Object.assign(this.state, { sendMsg: true, time: resendLockSeconds });
@@ -38,9 +38,7 @@ export class VerificationCode {
     });
   }
 
-  /**
-   * Requests a code, and shows a toast with the back end's response, if there is one. Resolves to whether the code was sent.
-   */
+  /** Requests a code and shows the result in a toast. Resolves to whether the code was sent. */
   async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
     const answer = await this.screen.sendRequest(endpoint, {
       lang: globals.curHouDuanYuYan,

@@ -227,7 +227,7 @@ export const countryTable: readonly Country[] = rows.map(([en, zh, code]) => ({ 
 
 export const localizedCountryName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
 
-/** The name of the country with a dial code such as "+86". If several countries share the code, the last one in the table. */
+/** Returns the name of the country with a dial code such as "+86". If several countries share it, the last one counts. */
 export function countryNameForDialCode(dialCode: string): string | undefined {
   const country = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
   return country && localizedCountryName(country);

@@ -15,13 +15,13 @@ import { privacyPolicy } from './privacyPolicy';
 import { userAgreement } from './userAgreement';
 import { YinSiZhengCe } from './YinSiZhengCe';
 
-/** Not translated. */
+/** This text isn't translated. */
 const consentLabel = '同意《用户协议》 《隐私政策》';
 
 const createLegalScreen = (title: TextKey, titleStyle: 'heading' | 'line', blocks: LegalBlock[]) =>
   createScreen(YinSiZhengCe, ({ screen: { state } }) => {
     const { top, bottom } = useSafeAreaInsets();
-    // The routes for signed-in users have no header.
+    // Each document has two routes. The one for signed-in users has no header.
     const hasNoHeader = routeHeader(useRoute().name as RouteName) === 'hidden';
     return (
       <View style={[styles.page, hasNoHeader && { paddingTop: top }]}>

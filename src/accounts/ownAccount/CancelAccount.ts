@@ -41,12 +41,10 @@ export class CancelAccount extends Screen {
     return removeWhitespace(this.state.zhanghao);
   }
 
-  /**
-   * Returns whether the user has typed the signed-in account, and shows an alert if not. Until the signed-in account is
-   * loaded, returns false, because an empty input would match it.
-   */
+  /** Returns whether the user has typed the signed-in account. If not, shows an alert. */
   private checkTypedAccount(wrongAccountMessage: string): boolean {
     const { phone } = this.state;
+    // The signed-in account isn't loaded yet, so an empty input would match it.
     if (!phone) {
       alert('', t('WODE账号信息获取失败'));
       void this.dangQianYongHuXinXi();
@@ -78,7 +76,7 @@ export class CancelAccount extends Screen {
 
   /** Asks the back end to cancel the account, then signs out. */
   async reqShanChu() {
-    // After a cancellation, only sign out: the back end refuses to cancel an account twice.
+    // If the account is already cancelled, only sign out. The back end rejects a second cancellation.
     if (!this.isCancelled) {
       const answer = await this.sendRequest(endpoints.cancelUser);
       // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.

@@ -17,7 +17,7 @@ import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
 import { saveNewPhone } from '../session';
 
-/** The current account or the new account. */
+/** The user needs a verification code for the current ("old") account, and another one for the new account. */
 export type Side = 'old' | 'new';
 
 /** The texts and endpoints for accounts with a phone number and accounts with an e-mail address. */

@@ -10,7 +10,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font, gutter, cardPadding } from '../../widgets/theme';
 import { TextLink } from '../forms/TextLink';
 
-/** Not translated. */
+/** This text isn't translated. */
 const copyrightNotice = '© Velmorax 维墨电子 版权所有';
 
 export default function AboutPage({ navigation }: RouteProps) {

@@ -10,7 +10,7 @@ export interface MenuRow {
   key: string;
   icon: IconName;
   label: string;
-  /** A short status. Green if `good`. */
+  /** A short status, which is green if `good` is true. */
   chip?: { text: string; good: boolean };
   value?: string;
   /** Without it, the row only displays information. */

@@ -29,11 +29,9 @@ export class Profile extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
-  /**
-   * Whether the signed-in account is the visitor's. Until the account is loaded, the getter uses the stored one. Otherwise, a
-   * visitor would see rows that disappear again.
-   */
+  /** Whether the signed-in account is the visitor's. */
   get isVisitor(): boolean {
+    // Use the stored account until the account is loaded. Otherwise, a visitor would first see rows that disappear again.
     return isVisitorAccount(this.state.phone || globals.curUserPhone);
   }
 
@@ -52,7 +50,7 @@ export class Profile extends Screen {
     if (hasDialCode && isNewAccount && !mayBeOutdated) void saveNewPhone(user.phone);
   }
 
-  /** "Change password". The back end validates the input. If it refuses the input, the dialog stays open. */
+  /** "Change password". The back end validates the input. If the input is invalid, the dialog stays open. */
   xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
     const endpoint = endpoints.updatePassword;

@@ -153,7 +153,7 @@ const passwordFields = [
   ['qrnewpassword', 'SW100016', 'new-password'],
 ] as const;
 
-/** A separate observer, so that typing renders only this form and not the whole profile. */
+/** The form for a new password. It is a separate observer, so that typing doesn't render the whole profile. */
 const PasswordForm = observer(({ screen }: { screen: Profile }) => {
   const fieldProps = useReturnKeyNavigation(passwordFields.length - 1, () => void screen.xiugaimima());
   return (

@@ -1,4 +1,4 @@
-/** Full-screen web pages of the manufacturer. They have no header, so the user closes them with the phone's back key. */
+/** Full-screen web pages of the manufacturer. They have no header: the user goes back with the phone's back key. */
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 

@@ -1,4 +1,4 @@
-/** A loading indicator. It has a route, but no navigator contains this route, so the app never opens it. */
+/** A loading indicator. The app never opens it, because no navigator contains its route. */
 import { ActivityIndicator, StyleSheet } from 'react-native';
 
 import { colors } from '../../widgets/theme';

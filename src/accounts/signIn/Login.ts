@@ -47,6 +47,7 @@ export class Login extends Screen {
   });
   /** How many seconds the consent dialog has waited for the update dialog. */
   private yinSiTimes = 0;
+  /** How often the user has tried to sign in on this screen. */
   private signInCount = 0;
 
   private get consentKey(): string {

@@ -22,7 +22,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { languages, Login } from './Login';
 import { TextLink } from '../forms/TextLink';
 
-/** The logo is hidden if the screen is lower than this, for example while the keyboard is open. */
+/** The height of the screen below which the logo is hidden, in points. For example while the keyboard is open. */
 const minHeightWithBrand = 500;
 
 const LoginView = ({ screen }: { screen: Login }) => {

@@ -37,7 +37,7 @@ interface WizardKind {
   passwordHint: TextKey;
   submitText: TextKey;
   endpoint: Endpoint;
-  /** Closes the screen when the back end has accepted the new password. The sign-in continues in the background. */
+  /** The screen closes when the back end has accepted the new password. The sign-in continues without the screen. */
   closesOnSuccess?: true;
 }
 
@@ -104,10 +104,7 @@ export abstract class Wizard extends Screen {
     return removeWhitespace(this.state.phonePad);
   }
 
-  /**
-   * Resolves to whether the account is unregistered. If the back end doesn't respond or has an error, a registration continues as
-   * if it were, but a password recovery can't continue: the result is `undefined`.
-   */
+  /** Resolves to whether the account is unregistered, or to `undefined` if this is unknown and the wizard can't continue. */
   private async checkAccount(account: string): Promise<boolean | undefined> {
     const values = {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
@@ -116,6 +113,7 @@ export abstract class Wizard extends Screen {
     const { accountCheck, needsUnregisteredAccount } = this.kind;
     const answer = await this.sendRequest(accountCheck, values);
     if (answer?.success !== undefined) return answer.success;
+    // Without a valid response, a registration continues anyway.
     if (needsUnregisteredAccount) return true;
     this.showFailure(accountCheck, answer);
     return undefined;
@@ -171,6 +169,7 @@ export abstract class Wizard extends Screen {
       const isAccepted = await this.submitPassword(credentials, msgCode);
       if (!isAccepted) return;
     }
+    // `isLatestAttempt` is read again after each response. So if the user submits twice, both sign-ins count as the latest.
     const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatestAttempt());
     if (this.kind.closesOnSuccess && this.isOpen) this.navigation.close();
     await signingIn;
@@ -193,7 +192,7 @@ export abstract class Wizard extends Screen {
       this.unconfirmedPassword = password;
       return false;
     }
-    // If the user has submitted twice, the back end refuses the second request because the first one has succeeded.
+    // The user has submitted twice. The first request has succeeded, so the back end rejects the second one.
     if (this.acceptedPassword === password) return false;
     if (!answer.success) {
       this.showFailure(endpoint, answer);

@@ -43,7 +43,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
    * field that the user hasn't edited here. The back end validates the input.
    */
   submit() {
-    // Without a response, nothing is saved, so `alertsIfUnanswered` makes the screen show an alert.
+    // Show an alert if there is no response, because nothing is saved then.
     const listEndpoint = {
       ...endpoints.queryChildUserDeviceClassify,
       alertsIfUnanswered: true,
@@ -93,8 +93,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   /**
-   * "Authorize": grants the sub-account access to a category, or withdraws it if `isFenPei` is 1. The checkbox changes when the
-   * lists are reloaded.
+   * "Authorize": allows the sub-account to use a category, or forbids it if `isFenPei` is 1 ("assigned"). The checkbox changes
+   * when the lists are reloaded.
    */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
     const endpoint = isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify;

@@ -55,7 +55,7 @@ export class SubAccounts extends Screen {
       // Without a response, keep the dialog open so that the user can try again.
       if (!answer) return;
       if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
-      // The list is reloaded after a refusal too: another phone may have deleted the sub-account.
+      // Reload the list after an error too: another phone may have deleted the sub-account.
       await this.queryChildUserDeviceClassify();
     });
   }

@@ -13,13 +13,14 @@ import { sendShouQuan } from './wechatBinding';
 export const BIND_UNBOUND = 'unbound';
 export const BIND_BOUND = 'bound';
 export const FOLLOW_NONE = 'none';
-/** The user follows the service account, but hasn't opened its link yet. Unused: the back end doesn't report this state. */
+/** The user follows the service account, but hasn't opened its link yet. Unused, because the back end doesn't report this. */
 export const FOLLOW_FOLLOWED = 'followed';
 export const FOLLOW_LINKED = 'linked';
 
 /** Opens the WeChat app. */
 const wechatAppUrl = 'weixin://';
 
+/** "lock": the user has to finish another step first. */
 export type StepStatus = 'done' | 'active' | 'lock';
 
 /** The hint for each state, in three parts: plain text, bold text, plain text. */

@@ -84,7 +84,7 @@ async function getAccessToken(code: string) {
   const answer = await requestWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
   return answer.refresh_token ?? answer.access_token;
 }
-/** Exchanges the refresh token for a new access token. */
+/** Exchanges the refresh token for new tokens. */
 const getRefreshToken = (token: WechatAnswer['refresh_token']) =>
   requestWechat('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
 const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('userinfo', { access_token, openid });
