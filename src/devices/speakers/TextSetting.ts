@@ -27,7 +27,8 @@ export class TextSetting {
   applyReport(text: string | undefined): void {
     if (text === undefined) return;
     this.draft.applyReport({ text });
-    if (text === this.text) this.draft.clearChanges();
+    const isConfirmed = text === this.text;
+    if (isConfirmed) this.draft.clearChanges();
   }
 
   /** Removes characters that the speaker doesn't support. Refuses a text that is too long, and shows a toast. */

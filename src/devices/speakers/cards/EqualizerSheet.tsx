@@ -38,14 +38,17 @@ export const EqualizerSheet = ({ visible, gains, onBandChange, onReset, onClose 
           </Text>
         ))}
       </View>
-      {bandLabels.map((label, band) => (
-        <View key={label} style={styles.band}>
-          {gains.length && band >= gains.length ? null : (
-            <BandSlider label={label} gain={gains[band]} onSlidingComplete={newGain => onBandChange(band, newGain)} />
-          )}
-          <Text style={[styles.small, styles.line]}>{label}</Text>
-        </View>
-      ))}
+      {bandLabels.map((label, band) => {
+        const isMissingInSpeaker = gains.length > 0 && band >= gains.length;
+        return (
+          <View key={label} style={styles.band}>
+            {isMissingInSpeaker ? null : (
+              <BandSlider label={label} gain={gains[band]} onSlidingComplete={newGain => onBandChange(band, newGain)} />
+            )}
+            <Text style={[styles.small, styles.line]}>{label}</Text>
+          </View>
+        );
+      })}
     </View>
     <Button tone="quiet" text={t('LANYA重置')} onPress={onReset} />
   </Sheet>

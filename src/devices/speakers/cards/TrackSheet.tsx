@@ -63,11 +63,11 @@ function TrackList<T extends ListedTrack>({
 }: TrackListProps<T>) {
   const listRef = useRef<FlatList<T>>(null);
   const previousHeight = useRef(0);
-  const scrollToEndIfGrown = (_: number, height: number) => {
+  const scrollToEndIfResized = (_: number, height: number) => {
     // Ignore small changes: phones round the height of rows to whole pixels, so the total also changes during
     // scrolling.
-    if (Math.abs(height - previousHeight.current) > rowHeight / 2)
-      listRef.current?.scrollToOffset({ offset: height, animated: false });
+    const hasNewRows = Math.abs(height - previousHeight.current) > rowHeight / 2;
+    if (hasNewRows) listRef.current?.scrollToOffset({ offset: height, animated: false });
     previousHeight.current = height;
   };
   const renderItem = useCallback(
@@ -81,13 +81,14 @@ function TrackList<T extends ListedTrack>({
     ),
     [playingId, onTrackPress],
   );
+  const isEmpty = !tracks.length && !loading;
   const footer = (
     <>
-      {tracks.length || loading ? null : (
+      {isEmpty ? (
         <View style={styles.foot}>
           <Text style={styles.quiet}>—</Text>
         </View>
-      )}
+      ) : null}
       {loading ? <ActivityIndicator aria-label={t('LANYA加载中')} color={colors.accent} style={styles.foot} /> : null}
       {moreText ? (
         <Touch onPress={onMore} style={styles.foot}>
@@ -105,7 +106,7 @@ function TrackList<T extends ListedTrack>({
       getItemLayout={getItemLayout}
       windowSize={3}
       ListFooterComponent={footer}
-      onContentSizeChange={scrollToEndIfGrown}
+      onContentSizeChange={scrollToEndIfResized}
       style={styles.list}
       testID="tracks"
     />

@@ -105,7 +105,8 @@ export class TestConsole extends Screen {
       return this.endScan();
     }
     const { id, name } = result;
-    if (name && !this.state.data.some(known => known.id === id)) this.state.data = [...this.state.data, { id, name }];
+    const isListed = this.state.data.some(device => device.id === id);
+    if (name && !isListed) this.state.data = [...this.state.data, { id, name }];
   }
 
   private endScan(): void {
@@ -149,9 +150,10 @@ export class TestConsole extends Screen {
         hasSentNetwork = true;
         this.writeNetworking();
       }
-      // In this message, 0 means success and 1 means failure.
-      if (method === 'wificfg' && equalsCode(isOnLine, 0)) alert('', keepChinese('配网成功'));
-      if (method === 'wificfg' && equalsCode(isOnLine, 1)) alert('', keepChinese('配网失败'));
+      if (method !== 'wificfg') return;
+      // In this message, 0 means that the module has joined the network, and 1 that this has failed.
+      if (equalsCode(isOnLine, 0)) alert('', keepChinese('配网成功'));
+      if (equalsCode(isOnLine, 1)) alert('', keepChinese('配网失败'));
     };
     this.link.monitor(onNotification, 'console', testNotifyUuid);
   }

@@ -17,8 +17,12 @@ import { UsbTracks } from './UsbTracks';
 
 /** The pause between the connection and the handshake, in ms. */
 const handshakeDelay = 1000;
+/** The pause between the handshake and reading its reply, in ms. */
+const handshakeReplyDelay = 500;
 /** The pause before each query, in ms. */
 const queryDelay = 1200;
+/** The version should arrive within this time after the connection, in ms. */
+const versionTimeout = handshakeDelay + queryDelay + 1000;
 const firstQueries = [newerCommands.queryVersion, newerCommands.querySettings, newerCommands.queryName];
 
 export class YinXiangControl extends Screen<SpeakerParams> {
@@ -35,7 +39,8 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     junHengQiDaKai: false,
   });
   private readonly link = new BluetoothLink(this, BluetoothManager, error => {
-    if (error) this.disconnect();
+    const isLost = error !== undefined;
+    if (isLost) this.disconnect();
   });
   readonly panel = new FramePanel(this, this.link, { onReadFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
@@ -70,7 +75,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     if (failure) return alertUnreachable(this);
     const name = BluetoothManager.peripheral?.name ?? null;
     link.monitor(value => this.onNotification(value));
-    link.startTimeout(handshakeDelay + queryDelay + 1000, () => (this.state.isVersionOverdue = !panel.hasVersion()));
+    link.startTimeout(versionTimeout, () => (this.state.isVersionOverdue = !panel.hasVersion()));
     void this.sendFirstQueries(name);
   }
 
@@ -92,15 +97,18 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   /** "Handshake": disconnects if the speaker doesn't reply with the right token. Otherwise stores the speaker. */
   private async woShou(name: string | null): Promise<void> {
     const { link, panel } = this;
-    const isWritten = await link.resolveIfStillConnected(link.write(appendChecksum(frames.startHandshake(randomNum))));
+    const request = appendChecksum(frames.startHandshake(randomNum));
+    const isWritten = await link.resolveIfStillConnected(link.write(request));
     if (!isWritten) return this.disconnect();
-    await new Promise<void>(resolve => link.runAfter(500, resolve));
+    await new Promise<void>(resolve => link.runAfter(handshakeReplyDelay, resolve));
     const reply = await link.read();
     const frame = parseFrame(reply ?? '', 'handshake');
     if (!frame?.handshakeAnswer) return this.disconnect();
+    const { token, yinliangji } = frame.handshakeAnswer;
     panel.applyFrame(frame);
-    panel.state.yinliangji = frame.handshakeAnswer.yinliangji;
-    if (frame.handshakeAnswer.token === tokenV(randomNum)) void saveBlueDevice(this.lianJieMAC, name);
+    panel.state.yinliangji = yinliangji;
+    const isSupported = token === tokenV(randomNum);
+    if (isSupported) void saveBlueDevice(this.lianJieMAC, name);
     else this.disconnect();
   }
 
@@ -112,8 +120,10 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     if (!frame) return;
     panel.applyFrame(frame);
     if (frame.dangQianBanBen && panel.isNewFirmware()) panel.writeLater(newerCommands.followUpQuery);
-    if (frame.isChangeConfirmed) this.toast(t('LANYA修改成功'));
-    if (frame.isChangeConfirmed && frame.lanyaName) void renameStoredSpeaker(this.lianJieMAC, frame.lanyaName);
+    if (frame.isChangeConfirmed) {
+      this.toast(t('LANYA修改成功'));
+      if (frame.lanyaName) void renameStoredSpeaker(this.lianJieMAC, frame.lanyaName);
+    }
     if (frame.eqValue) this.gains.applyReport(frame.eqValue);
     this.tracks.onNotification(hex, frame);
   }
@@ -161,6 +171,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     this.resetCount++;
     this.gains.applyReport(this.gains.values);
     this.gains.clearChanges();
+    // Missing gains are sent as 0.
     this.panel.writeLater(frames.setGains([]));
   }
 }

@@ -23,10 +23,11 @@ interface Props {
 
 const Player = observer(({ screen }: Props) => {
   const { panel } = screen;
-  const volume = panel.state.yinliangji;
+  const { yinliangji: volume, boFangZhuangTai: playerState } = panel.state;
+  const isPlaying = playerState ? playerState === statusCodes.playing : undefined;
   return (
     <PlayerCard
-      isPlaying={panel.state.boFangZhuangTai ? panel.state.boFangZhuangTai === statusCodes.playing : undefined}
+      isPlaying={isPlaying}
       onPrevious={() => panel.sendCommand(commands.shangYiQu)}
       onTogglePlay={() => panel.sendCommand(commands.boFang)}
       onNext={() => panel.sendCommand(commands.xiaYiQu)}

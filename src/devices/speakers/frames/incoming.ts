@@ -135,11 +135,15 @@ const layouts: FrameLayout[] = [
 export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | undefined {
   const bytes = splitHex(hex);
   const hasStartByte = bytes[0] === '7E';
-  const isAccepted = ({ origins, allowsAnyStartByte }: FrameLayout) =>
-    origin === 'notified' ? hasStartByte || allowsAnyStartByte : origins?.includes(origin);
-  const layout = layouts.find(candidate => hex.toUpperCase().startsWith(candidate.prefix, 2) && isAccepted(candidate));
+  const digitsAfterStartByte = bytes.slice(1).join('');
+  const layout = layouts.find(({ prefix, origins, allowsAnyStartByte }) => {
+    if (!digitsAfterStartByte.startsWith(prefix)) return false;
+    if (origin === 'notified') return hasStartByte || allowsAnyStartByte;
+    return origins?.includes(origin);
+  });
   if (!layout) return {};
-  if (bytes.length >= layout.minLength) return layout.parse(bytes);
+  const isComplete = bytes.length >= layout.minLength;
+  if (isComplete) return layout.parse(bytes);
   return hasStartByte ? undefined : {};
 }
 
@@ -186,8 +190,9 @@ export function parseTracks(hex: string): Track[] {
     if (!isComplete) break;
     const frame = bytes.slice(offset, offset + length);
     offset += length;
-    const isTrack = length > maxOtherFrameLength && frame[12] === '00';
-    if (isTrack) tracks.push(parseTrack(frame));
+    const isListEntry = length > maxOtherFrameLength;
+    const isFolder = frame[12] !== '00';
+    if (isListEntry && !isFolder) tracks.push(parseTrack(frame));
   }
   return tracks;
 }

@@ -112,12 +112,17 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
       console.log('JSON 设备连接失败:', failure);
       return alertUnreachable(this);
     }
-    const { manager, peripheral } = BleModuleYinXiang;
+    const { peripheral } = BleModuleYinXiang;
     this.mtu = peripheral?.mtu;
-    state.name ||= peripheral?.name ?? '';
+    if (!state.name) state.name = peripheral?.name ?? '';
+    this.queryStateAfterDiscovery();
+  }
 
+  /** Queries the speaker's state as soon as the phone has discovered its services. */
+  private queryStateAfterDiscovery(): void {
+    const { link } = this;
     let hasStarted = false;
-    const subscribeAndQuery = () => {
+    const startQueries = () => {
       if (hasStarted) return;
       hasStarted = true;
       this.remainingStateQueries = maxStateQueries;
@@ -125,13 +130,12 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
       this.queryState();
     };
     // Start after 1.5 s in any case: on some phones, the discovery succeeds, but its promise never settles.
-    link.runAfter(1500, subscribeAndQuery);
-    link
-      .resolveIfStillConnected(manager.discoverCharacteristics(this.mac))
-      .then(subscribeAndQuery, (error: unknown) => {
-        console.log('服务发现失败，延时重试:', error);
-        link.runAfter(800, subscribeAndQuery);
-      });
+    link.runAfter(1500, startQueries);
+    const discovery = link.resolveIfStillConnected(BleModuleYinXiang.manager.discoverCharacteristics(this.mac));
+    discovery.then(startQueries, (error: unknown) => {
+      console.log('服务发现失败，延时重试:', error);
+      link.runAfter(800, startQueries);
+    });
   }
 
   /**
@@ -144,13 +148,17 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (!this.isSubscribed) this.subscribe();
     // The subscription starts a moment later. A reply before that would be lost.
     link.runAfter(0, () => {
-      const queryAgain = () => void link.runAfter(stateQueryInterval, () => this.queryState());
+      const queryAgain = () => {
+        link.runAfter(stateQueryInterval, () => this.queryState());
+      };
       const onSent = () => {
         this.remainingStateQueries--;
         queryAgain();
       };
-      // An Android phone first finishes its search for the services. More queries would only delay the user's commands.
-      this.write(JsonCmd.getState())?.then(onSent, queryAgain);
+      // Send the next query only after this one: an Android phone sends nothing before it has discovered the services,
+      // and more queries would only delay the user's commands.
+      const sending = this.write(JsonCmd.getState());
+      sending?.then(onSent, queryAgain);
     });
   }
 
@@ -212,13 +220,18 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (!message) return;
     console.log('收到 JSON:', stringifyForLog(message));
     const { error, state, isChangeConfirmed, tracks, eq } = parseMessage(message);
-    if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
-    if (state) this.applyState(state);
-    const isWholeState = state && isChangeConfirmed === undefined;
-    if (isWholeState || error !== undefined) this.remainingStateQueries = 0;
-    if (state && !this.isStored) this.store();
-    if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
-    if (isChangeConfirmed && state?.btName) void renameStoredSpeaker(this.mac, state.btName);
+    if (error !== undefined) {
+      this.showError(error || keepChinese('设备返回错误'));
+      this.remainingStateQueries = 0;
+    }
+    if (state) {
+      this.applyState(state);
+      const isWholeState = isChangeConfirmed === undefined;
+      if (isWholeState) this.remainingStateQueries = 0;
+      if (!this.isStored) this.store();
+      if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
+      if (isChangeConfirmed && state.btName) void renameStoredSpeaker(this.mac, state.btName);
+    }
     if (tracks) this.applyTrackList(tracks);
     if (eq) this.gains.applyReport(eq);
   }
@@ -239,11 +252,15 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   private applyTrackList({ list, page, isEmpty, total, hasMore }: TrackPage): void {
     const { state } = this;
     state.trackLoading = false;
+    const isFirstPage = page === 1;
     // If the same page was requested twice, ignore the second reply.
-    if (page !== 1 && page <= this.trackPage) return;
+    const isRepeated = !isFirstPage && page <= this.trackPage;
+    if (isRepeated) return;
     this.trackPage = page;
-    state.tracks = page === 1 ? list : [...state.tracks, ...list];
-    state.trackHasMore = hasMore ?? (!isEmpty && state.tracks.length < (total ?? 0));
+    state.tracks = isFirstPage ? list : [...state.tracks, ...list];
+    // For speakers that don't say whether there are more pages.
+    const areTracksMissing = !isEmpty && state.tracks.length < (total ?? 0);
+    state.trackHasMore = hasMore ?? areTracksMissing;
   }
 
   // Controls

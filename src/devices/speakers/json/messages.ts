@@ -16,9 +16,11 @@ const encodeUtf8 = (message: string) => new TextEncoder().encode(message);
 /** Ids run from 1 to 99,999 and then start again. Requests that are not sent in the end use up an id too. */
 let lastRequestId = 0;
 
-function createRequest(method: string, param?: string): string {
+/** Returns the JSON text of a request. `fields` is the JSON text of its parameters, without the braces around them. */
+function createRequest(method: string, fields?: string): string {
   lastRequestId = (lastRequestId % 99_999) + 1;
-  return `{"method":"${method}","id":${lastRequestId},"time":${Date.now()}${param ? `,"param":{${param}}` : ''}}`;
+  const param = fields ? `,"param":{${fields}}` : '';
+  return `{"method":"${method}","id":${lastRequestId},"time":${Date.now()}${param}}`;
 }
 
 /** 0 dB in all ten bands of the equalizer. */
@@ -53,7 +55,10 @@ export const byteLengthOf = (message: string): number => encodeUtf8(message).len
  * The length of the longest message that fits into one write: the connection's MTU without the three bytes that
  * Bluetooth uses itself. Connections have an MTU of 23 unless they negotiate another one.
  */
-export const maxPayloadBytes = (mtu: number | undefined): number => (mtu && mtu > 0 ? mtu : 23) - 3;
+export function maxPayloadBytes(mtu: number | undefined): number {
+  const isKnown = mtu !== undefined && mtu > 0;
+  return (isKnown ? mtu : 23) - 3;
+}
 
 /** Replaces passwords by asterisks. */
 export const stringifyForLog = (message: unknown): string =>
@@ -115,11 +120,12 @@ const stateFields: {
 
 /** Returns only the fields that the message contains and that can be parsed. */
 function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
-  const entries = Object.entries(stateFields)
-    .filter(([, [key]]) => key in param)
-    .map(([field, [key, parse]]) => [field, parse(param[key])])
-    .filter(([, value]) => value !== undefined);
-  return Object.fromEntries(entries) as Partial<SpeakerState>;
+  const state: Record<string, unknown> = {};
+  for (const [field, [key, parse]] of Object.entries(stateFields)) {
+    const value = key in param ? parse(param[key]) : undefined;
+    if (value !== undefined) state[field] = value;
+  }
+  return state;
 }
 
 /** Whether an unknown message contains the speaker's state. A password alone isn't enough. */

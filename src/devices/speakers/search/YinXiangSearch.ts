@@ -73,7 +73,8 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     }
     const { id, name, rssi } = result;
     const { data } = this.state;
-    if (id && !data.some(device => device.id === id)) this.state.data = [...data, { id, name: name || id, rssi }];
+    const isListed = data.some(device => device.id === id);
+    if (id && !isListed) this.state.data = [...data, { id, name: name || id, rssi }];
   }
 
   private endScan(): void {
