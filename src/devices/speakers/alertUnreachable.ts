@@ -10,7 +10,7 @@ export interface SpeakerParams {
   deviceName: string | null;
 }
 
-/** The button of the alert closes the screen. */
+/** Says that the app can't connect to the speaker. The button of the alert closes the screen. */
 export function alertUnreachable(screen: Screen): void {
   const closeScreen = () => {
     if (screen.isOpen) screen.navigation.close();

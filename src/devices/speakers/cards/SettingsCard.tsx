@@ -13,10 +13,11 @@ import { PillButton } from './PillButton';
 export interface SettingsCardProps {
   title?: string;
   /**
-   * `undefined` until the speaker reports it. Some speakers can only toggle this setting and the next one, so there is
-   * no switch until their state is known.
+   * Whether the prompt tone is on. `undefined` until the speaker reports it. There is no switch until then, because some
+   * speakers can only toggle this setting.
    */
   promptTone: boolean | undefined;
+  /** Whether the speaker asks for its password. `undefined` until the speaker reports it, like `promptTone`. */
   passwordEnabled: boolean | undefined;
   onPromptTone: (on: boolean) => void;
   onPasswordEnabled: (on: boolean) => void;

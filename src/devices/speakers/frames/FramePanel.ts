@@ -94,6 +94,7 @@ export class FramePanel {
     else this.applyFrame(parseFrame(hex, 'read') ?? {});
   }
 
+  /** Sends the command of a tap: after `commandDelay`, or at once with the option `sendImmediately`. */
   sendCommand(frame: string): void {
     if (this.options.sendImmediately) this.write(frame);
     else this.writeLater(frame);

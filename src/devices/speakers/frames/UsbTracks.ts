@@ -14,7 +14,7 @@ export class UsbTracks {
     geQuList: [] as Track[],
     /** The id of the track that is playing. */
     dangQianBoFangId: '',
-    /** "Look at the list": whether the sheet with the tracks is open. */
+    /** Whether the sheet with the tracks is open. */
     chaKanLieBiao: false,
     /** Whether a page is being loaded. */
     nextPageShow: false,
@@ -83,7 +83,7 @@ export class UsbTracks {
     }
     if (endOf === 'list') this.state.loadComplete = true;
     if (endOf) this.zuZhuangYinYueList();
-    // This may also add frames that aren't part of the list. `parseTracks` skips them.
+    // Frames that aren't part of the list do no harm here: `parseTracks` skips them.
     if (endOf !== 'page') this.bleFanhuiNeiRong += hex;
   }
 

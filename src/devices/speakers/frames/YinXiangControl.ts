@@ -33,7 +33,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     isConnected: false,
     /** Whether the app is connecting to the speaker. */
     isZhiJieLianJieZhong: true,
-    /** Whether the version should have arrived by now. Old firmware never reports it. */
+    /** Whether the speaker should have reported its version by now. Old firmware never does. */
     isVersionOverdue: false,
     /** Whether the sheet with the equalizer is open. */
     junHengQiDaKai: false,
@@ -94,7 +94,10 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     }
   }
 
-  /** "Handshake": disconnects if the speaker doesn't reply with the right token. Otherwise stores the speaker. */
+  /**
+   * Sends the handshake ("wo shou"). If the speaker replies with the right token, stores it for the device list.
+   * Otherwise, disconnects.
+   */
   private async woShou(name: string | null): Promise<void> {
     const { link, panel } = this;
     const request = appendChecksum(frames.startHandshake(randomNum));

@@ -74,9 +74,11 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   );
   /** How many more queries of the state the app sends. None are left once the state has arrived. */
   private remainingStateQueries = 0;
-  /** Whether the app receives the speaker's notifications, or has at least asked for them without an error so far. */
+  /** Whether the app has subscribed to the speaker's notifications, and this hasn't failed so far. */
   private isSubscribed = false;
+  /** The number of the last loaded page of the track list. */
   private trackPage = 1;
+  /** Whether the user is dragging the volume slider. Reports don't change the volume meanwhile. */
   private volumeDragging = false;
   /** Whether the speaker was passed to `saveBlueDevice`. */
   private isStored = false;

@@ -13,7 +13,7 @@ const encodeUtf8 = (message: string) => new TextEncoder().encode(message);
 
 // Requests
 
-/** Ids run from 1 to 99,999 and then start again. Requests that are not sent in the end use up an id too. */
+/** The id of the last request. Ids run from 1 to 99,999 and then start again. */
 let lastRequestId = 0;
 
 /** Returns the JSON text of a request. `fields` is the JSON text of its parameters, without the braces around them. */
@@ -128,7 +128,7 @@ function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
   return state;
 }
 
-/** Whether an unknown message contains the speaker's state. A password alone isn't enough. */
+/** Whether a message of an unknown kind contains the speaker's state. A password alone isn't enough. */
 const hasStateField = (param: Record<string, unknown>): boolean =>
   Object.values(stateFields).some(([key]) => key !== 'password' && key in param);
 

@@ -13,8 +13,8 @@ import type { SpeakerParams } from '../alertUnreachable';
 
 export class YinXiangSearch extends Screen<SpeakerParams> {
   /**
-   * "MAC to connect to": the Bluetooth ID of a stored speaker, if the user has opened one in the device list. Then this
-   * screen only opens the speaker's screen. Otherwise empty.
+   * "MAC to connect to": the Bluetooth ID of the speaker that the user has tapped in the device list. This screen then
+   * only opens the speaker's screen. Empty if the user wants to search for speakers.
    */
   readonly lianJieMAC = this.params.lianJieMAC ?? '';
   readonly settingsPrompt = new PhoneSettingsPrompt();
