@@ -16,12 +16,15 @@ import { userInput } from '../../../platform/input/userInput';
 import { startStopwatch } from '../../../platform/timers';
 import { parseSwitch } from '../readings/readings';
 
+/** A tapped value that no report has confirmed yet. */
 interface PendingTap {
+  state: Record<PropertyKey, unknown>;
+  name: PropertyKey;
   value: unknown;
   /** The last reported value, which returns after a rollback. */
   reported: unknown;
-  /** An earlier tap on the same field was not confirmed yet either. */
-  isRepeated: boolean;
+  /** An earlier tap on the same field, if it was not confirmed yet either. */
+  previousTap?: PendingTap;
   /** The command was lost. */
   isLost?: true;
   cancelTimeout?: () => void;
@@ -42,8 +45,12 @@ const doubleTapWindow = 200;
 const minReactionTime = 250;
 /** By state object and field: the time in ms since a report changed the value. */
 const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
-/** By state object and field: the tapped value that no report has confirmed yet. */
+/** By state object and field: the tap that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
+const setPendingTap = (state: object, name: PropertyKey, tap: PendingTap | undefined) =>
+  pendingTaps.set(state, { ...pendingTaps.get(state), [name]: tap });
+const isPending = (tap: PendingTap) => pendingTaps.get(tap.state)?.[tap.name] === tap;
+
 /** A tap whose value was rolled back. */
 interface UnconfirmedTap {
   value: unknown;
@@ -56,6 +63,8 @@ interface UnconfirmedTap {
 
 /** By state object and field: the tap that was rolled back, until the next report. */
 const unconfirmedTaps = new WeakMap<object, Record<PropertyKey, UnconfirmedTap | undefined>>();
+const setUnconfirmedTap = (state: object, name: PropertyKey, tap: UnconfirmedTap | undefined) =>
+  unconfirmedTaps.set(state, { ...unconfirmedTaps.get(state), [name]: tap });
 /** How often `showTimeout` was called for a screen. */
 const timeoutCounts = new WeakMap<Screen, number>();
 const getTimeoutCount = (screen: Screen) => timeoutCounts.get(screen) ?? 0;
@@ -77,66 +86,69 @@ export function setOptimistically<T extends object, N extends keyof T>(
   send: () => void,
 ) {
   timeSinceTap = startStopwatch();
-  const taps = pendingTaps.get(state) ?? {};
-  pendingTaps.set(state, taps);
-  const previousTap = taps[name];
+  const previousTap = pendingTaps.get(state)?.[name];
   const tap: PendingTap = {
+    state: state as Record<PropertyKey, unknown>,
+    name,
     value,
     reported: previousTap ? previousTap.reported : state[name],
-    isRepeated: previousTap !== undefined,
+    previousTap,
     // `showTap` cancels the timeout of the previous tap.
     cancelTimeout: previousTap?.cancelTimeout,
-  };
-  const rollBack = (pending: PendingTap) => {
-    taps[name] = undefined;
-    state[name] = pending.reported as T[N];
-  };
-  const onTimeout = (pending: PendingTap) => {
-    if (taps[name] !== pending) return;
-    rollBack(pending);
-    const mayHaveChanged = pending.isRepeated || pending.reported !== pending.value;
-    if (!mayHaveChanged) return;
-    // Check the connection before the screen sends its queries, which the broker has to acknowledge too.
-    setUnconfirmedTap({
-      value: pending.value,
-      screen,
-      isConnectionSlow: mqttClient.hasUnacknowledgedMessages,
-      timeoutCount: getTimeoutCount(screen),
-    });
-    emit('unanswered', screen.navigation.key);
-  };
-  const setUnconfirmedTap = (unconfirmed?: UnconfirmedTap) =>
-    unconfirmedTaps.set(state, { ...unconfirmedTaps.get(state), [name]: unconfirmed });
-  const showTap = (pending: PendingTap) => {
-    taps[name] = pending;
-    state[name] = pending.value as T[N];
-    pending.cancelTimeout?.();
-    pending.cancelTimeout = screen.startTimeout(replyTimeout, () => onTimeout(pending));
-  };
-  const onLost = () => {
-    tap.isLost = true;
-    if (taps[name] !== tap) return;
-    rollBack(tap);
-    // The command of the previous tap may have arrived, so show its value again.
-    if (previousTap && !previousTap.isLost) {
-      previousTap.reported = tap.reported;
-      showTap(previousTap);
-    }
   };
   // While the command waits for the connection, there can't be a reply, so the timeout starts again when the command is
   // sent.
   const onWaiting = (isWaiting: boolean) => {
     if (isWaiting) tap.cancelTimeout?.();
-    else if (taps[name] === tap) showTap(tap);
+    else if (isPending(tap)) showTap(screen, tap);
   };
-  setUnconfirmedTap();
+  setUnconfirmedTap(state, name, undefined);
   // In one action, so that the command is sent before the views update.
   runInAction(() => {
-    showTap(tap);
-    rollBackIfLost({ send, onLost, onWaiting });
+    showTap(screen, tap);
+    rollBackIfLost({ send, onLost: () => handleLostCommand(screen, tap), onWaiting });
   });
   emit('turned', screen.navigation.key);
   ignoreQuickSecondTap(doubleTapWindow);
+}
+
+/** Shows the tapped value until a report confirms it, or until the timeout. */
+function showTap(screen: Screen, tap: PendingTap): void {
+  setPendingTap(tap.state, tap.name, tap);
+  tap.state[tap.name] = tap.value;
+  tap.cancelTimeout?.();
+  tap.cancelTimeout = screen.startTimeout(replyTimeout, () => handleTimeout(screen, tap));
+}
+
+function rollBack(tap: PendingTap): void {
+  setPendingTap(tap.state, tap.name, undefined);
+  tap.state[tap.name] = tap.reported;
+}
+
+function handleTimeout(screen: Screen, tap: PendingTap): void {
+  if (!isPending(tap)) return;
+  rollBack(tap);
+  const mayHaveChanged = tap.previousTap !== undefined || tap.reported !== tap.value;
+  if (!mayHaveChanged) return;
+  setUnconfirmedTap(tap.state, tap.name, {
+    value: tap.value,
+    screen,
+    // Check the connection before the screen sends its queries, which the broker has to acknowledge too.
+    isConnectionSlow: mqttClient.hasUnacknowledgedMessages,
+    timeoutCount: getTimeoutCount(screen),
+  });
+  emit('unanswered', screen.navigation.key);
+}
+
+function handleLostCommand(screen: Screen, tap: PendingTap): void {
+  tap.isLost = true;
+  if (!isPending(tap)) return;
+  rollBack(tap);
+  const { previousTap } = tap;
+  if (!previousTap || previousTap.isLost) return;
+  // The command of the previous tap may have arrived, so show its value again.
+  previousTap.reported = tap.reported;
+  showTap(screen, previousTap);
 }
 
 /** Whether the user taps so soon after a reported change that the tap was meant for the old value. */
@@ -187,20 +199,21 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
  * values that differ are written, so that other views don't update.
  */
 export function applyReport<T extends object>(state: T, report: Partial<T>, { replacesTap = false } = {}) {
-  const taps = pendingTaps.get(state) ?? {};
   for (const name of Object.keys(report) as (keyof T)[]) {
-    const tap = taps[name];
-    checkUnconfirmedTap(state, name, report[name]);
+    const reported = report[name];
+    const tap = pendingTaps.get(state)?.[name];
+    checkUnconfirmedTap(state, name, reported);
     if (tap) {
-      tap.reported = report[name];
+      tap.reported = reported;
       // After two quick taps, a report with the right value may still be older than the first tap.
-      const isConfirmed = !tap.isRepeated && tap.value === report[name];
-      if (!replacesTap && !isConfirmed) continue;
+      const isConfirmed = !tap.previousTap && tap.value === reported;
+      if (!isConfirmed && !replacesTap) continue;
+      setPendingTap(state, name, undefined);
     }
-    taps[name] = undefined;
-    if (compareStructural(state[name], report[name])) continue;
-    if (state[name] !== undefined && timeSinceTap() > replyTimeout)
+    if (compareStructural(state[name], reported)) continue;
+    const isUnexpectedChange = state[name] !== undefined && timeSinceTap() > replyTimeout;
+    if (isUnexpectedChange)
       timeSinceReportedChange.set(state, { ...timeSinceReportedChange.get(state), [name]: startStopwatch() });
-    state[name] = report[name]!;
+    state[name] = reported!;
   }
 }
