@@ -42,6 +42,9 @@ export interface SlaveRecord {
   raw: RawValues;
 }
 
+export const isSlaveOnline = ({ on }: Pick<SlaveRecord, 'on'>): boolean => on !== 0;
+export const isSlaveSelectable = ({ on }: Pick<SlaveRecord, 'on'>): boolean => on === 1;
+
 export const padAddress = (id: number): string => String(id).padStart(3, '0');
 
 /** Addresses and output states are sent back to the master in commands, so they must be whole numbers. */
@@ -102,6 +105,6 @@ export type ReadingName = keyof typeof readingFormatters;
  * Formats a reading for display. Call this only for visible cards, because a bus can have hundreds of slaves.
  */
 export function formatReading({ on, raw }: SlaveRecord, reading: ReadingName): string {
-  if (on) return readingFormatters[reading](raw[reading], raw);
-  return reading === 'time' ? '--:--' : '--.--';
+  if (!on) return reading === 'time' ? '--:--' : '--.--';
+  return readingFormatters[reading](raw[reading], raw);
 }

@@ -232,7 +232,7 @@ export class LanLink {
    * Continues with the addresses from the link of the previous screen. If commands went over that link, the device counts as
    * connected until it has been silent for `onlineTimeout`.
    */
-  takeOverAddresses({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, isInUse: boolean): void {
+  takeOverAddresses({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, isInUse = false): void {
     Object.assign(this, { remoteIP, remotePort, realIp });
     if (isInUse) this.markOnline();
   }

@@ -20,7 +20,7 @@ import {
   formatRegister,
 } from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
-import { outputStates, type SlaveRecord } from '../slaveRecord';
+import { isSlaveOnline, outputStates, type SlaveRecord } from '../slaveRecord';
 import { convertRawValue, getTemperatureUnit, type Units } from '../units';
 import { createAdvancedRows, type BatchButton, createCommonRows, type NumberRow, type SelectRow } from './batchRows';
 
@@ -113,7 +113,7 @@ export class BatchControlPanel {
   updateSlaves(records: readonly SlaveRecord[]): void {
     this.choice.updateSlaves(records);
     const { chosen } = this.choice.state;
-    const recipients = records.filter(({ id, on }) => on !== 0 && (!chosen || id === chosen.id));
+    const recipients = records.filter(record => isSlaveOnline(record) && (!chosen || record.id === chosen.id));
     // Over a slow connection, the list may be older than the last command until the broker has acknowledged the command.
     const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.hasUnacknowledgedMessages;
     if (!isListOutdated) recipients.forEach(record => this.clearDisprovedValues(record));

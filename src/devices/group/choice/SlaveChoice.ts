@@ -1,7 +1,7 @@
 /** Whether the batch panel or the data group editor sends its commands to one slave or to all of them. */
 import { observableState } from '../../../navigation/Screen';
 import type { RegisterName } from '../../kit/readings/registers';
-import type { SlaveRecord } from '../slaveRecord';
+import { isSlaveOnline, isSlaveSelectable, type SlaveRecord } from '../slaveRecord';
 import { haveSameScale, areUnitsEqual, type Units, createUnits } from '../units';
 
 export type SelectableSlave = Pick<SlaveRecord, 'id' | 'name' | 'on' | 'units'>;
@@ -51,8 +51,8 @@ export class SlaveChoice {
   updateSlaves(slaves?: readonly SelectableSlave[]): void {
     if (!slaves) return;
     const { state } = this;
-    const devices = slaves.filter(({ on }) => on === 1);
-    this.unselectableSlaves = slaves.filter(({ on }) => on !== 0 && on !== 1);
+    const devices = slaves.filter(isSlaveSelectable);
+    this.unselectableSlaves = slaves.filter(slave => isSlaveOnline(slave) && !isSlaveSelectable(slave));
     const isSameList =
       devices.length === state.devices.length && devices.every((device, n) => isUnchanged(device, state.devices[n]));
     if (isSameList) return;

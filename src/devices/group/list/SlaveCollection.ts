@@ -7,7 +7,7 @@ import { compareShallow, computed, runInAction } from 'mobx';
 import { observableState } from '../../../navigation/Screen';
 import { matchesSearch } from '../../../shell/matchesSearch';
 import { applyReport } from '../../kit/link/setOptimistically';
-import { type ReadingName, formatReading, outputStates, type SlaveRecord } from '../slaveRecord';
+import { type ReadingName, formatReading, isSlaveOnline, outputStates, type SlaveRecord } from '../slaveRecord';
 import { getTemperatureUnit } from '../units';
 
 export type Filter = 'all' | 'online' | 'alarm';
@@ -53,15 +53,16 @@ export class Slave {
   readonly summary = computed(
     () => {
       const { record, turnOn, isHomeDev } = this.state;
-      const { name, on, mode, alarm } = record;
+      const { name, mode, alarm } = record;
+      const online = isSlaveOnline(record);
       return {
         name,
         isHomeDev,
-        online: on !== 0,
+        online,
         outputOn: turnOn === outputStates.on,
-        tag: on ? alarm || mode : '',
-        hasAlarm: on !== 0 && alarm !== '',
-        tempUnit: on ? getTemperatureUnit(record.units) : '',
+        tag: online ? alarm || mode : '',
+        hasAlarm: online && alarm !== '',
+        tempUnit: online ? getTemperatureUnit(record.units) : '',
         tIn: formatReading(record, 'tIn'),
         outV: formatReading(record, 'outV'),
         outI: formatReading(record, 'outI'),
@@ -76,9 +77,9 @@ export class Slave {
   });
 }
 
-function matchesFilter({ alarm, on }: SlaveRecord, filter: Filter | undefined): boolean {
-  if (filter === 'alarm') return alarm !== '';
-  if (filter === 'online') return on !== 0;
+function matchesFilter(record: SlaveRecord, filter: Filter | undefined): boolean {
+  if (filter === 'alarm') return record.alarm !== '';
+  if (filter === 'online') return isSlaveOnline(record);
   return true;
 }
 
@@ -121,7 +122,7 @@ export class SlaveCollection {
       });
       const counts = {
         all: records.length,
-        online: records.filter(({ on }) => on).length,
+        online: records.filter(isSlaveOnline).length,
         alarm: records.filter(({ alarm }) => alarm).length,
       };
       if (!compareShallow(counts, this.state.counts)) this.state.counts = counts;

@@ -16,7 +16,14 @@ import type { DeviceParams } from '../../record';
 import { BatchControlPanel } from '../batch/BatchControlPanel';
 import { broadcastAddress } from '../choice/SlaveChoice';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
-import { outputStates, parseDevList, padAddress, type SlaveRecord } from '../slaveRecord';
+import {
+  isSlaveOnline,
+  isSlaveSelectable,
+  outputStates,
+  parseDevList,
+  padAddress,
+  type SlaveRecord,
+} from '../slaveRecord';
 import type { Units } from '../units';
 import { AddDevicePanel, type SlaveBus, DeviceActionPanel } from './addressPanels';
 import { SlaveCollection, type Slave } from './SlaveCollection';
@@ -178,11 +185,11 @@ export class SlaveList extends Screen<DeviceParams> {
 
   /** Opens the panel or the screen that belongs to a tab. Shows a toast instead if all slaves are offline. */
   setActiveTab(tab: Tab): void {
-    const devices = this.slaves.records.filter(({ on }) => on !== 0);
-    const firstOnline = devices.find(({ on }) => on === 1);
-    if (!firstOnline) return this.toastAtTop(t('没有在线的从机'));
+    const devices = this.slaves.records.filter(isSlaveOnline);
+    const firstSelectable = devices.find(isSlaveSelectable);
+    if (!firstSelectable) return this.toastAtTop(t('没有在线的从机'));
     if (tab === 'batch') this.batch.openPanel();
-    if (tab === 'dataGroups') this.openDataGroups(devices, firstOnline.id);
+    if (tab === 'dataGroups') this.openDataGroups(devices, firstSelectable.id);
     if (tab === 'programs') this.openPrograms(devices[0]!.units);
   }
 

@@ -38,6 +38,8 @@ export interface Setting {
   note: TextKey;
 }
 
+const getSwitchPosition = ({ position }: Setting): number => position + 1;
+
 interface ChargingMode {
   /** Names the Bluetooth subscription in console messages. */
   tag: string;
@@ -212,7 +214,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     if (!this.replyMatcher.state.isRecordKnown) return false;
     const { reported } = this.form;
     return this.mode.settings.every(
-      ({ position }) => Number.isInteger(reported[position]) && Number.isInteger(reported[position + 1]),
+      setting => Number.isInteger(reported[setting.position]) && Number.isInteger(reported[getSwitchPosition(setting)]),
     );
   }
 
@@ -228,17 +230,18 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     const decimals = this.getDecimals(setting);
     if (decimals === undefined) return undefined;
     const value = this.state.typedTexts[setting.position] ?? this.shownValues[setting.position];
+    // A number that the user has entered is still a text.
     return typeof value === 'string' ? value : formatRawNumber(value, decimals);
   }
 
-  isOn({ position }: Setting): boolean | undefined {
-    const raw = this.shownValues[position + 1];
+  isOn(setting: Setting): boolean | undefined {
+    const raw = this.shownValues[getSwitchPosition(setting)];
     return Number.isInteger(raw) ? raw === 1 : undefined;
   }
 
   toggleSwitch(setting: Setting): void {
     const isOn = this.isOn(setting);
-    if (isOn !== undefined) this.form.changeSettings({ [setting.position + 1]: isOn ? 0 : 1 });
+    if (isOn !== undefined) this.form.changeSettings({ [getSwitchPosition(setting)]: isOn ? 0 : 1 });
   }
 
   /** Runs after each key in the number field. */

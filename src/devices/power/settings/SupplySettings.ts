@@ -46,6 +46,7 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   protected override onOpen() {
     const { definition, info, schedules } = this;
     this.link.open();
+    // Load the latest firmware version for the model.
     if (definition.getModelName) info.getXingHaoGuJianInfo(definition.getModelName(info.state.chanPinXingHao));
     else void info.getChanPinXingHao();
     if (!definition.loadsTimerCounts) return;

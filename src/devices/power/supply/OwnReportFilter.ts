@@ -9,7 +9,22 @@ import { parseSupplyStatus } from '../../kit/readings/registers';
 /** The longest time between two reports of a master, in ms. */
 const maxReportInterval = 5000;
 
+interface OwnReportFilterOptions {
+  /** The supply's address on the bus of a master, or `null` without a master. */
+  addr: number | null;
+  /**
+   * Whether `addr` is certainly right, because it comes from a master's list. An address from a device record may be
+   * outdated.
+   */
+  isAddressCertain: boolean;
+  /** Queries the supply's status. */
+  query: () => void;
+}
+
 export class OwnReportFilter {
+  private addr: number | null;
+  private isAddressCertain: boolean;
+  private readonly query: () => void;
   /** The addresses of other supplies behind the same master. */
   private readonly otherAddresses = new Set<unknown>();
   /** The new address that the user has set. Removed again if the supply still reports the old one after a while. */
@@ -20,15 +35,11 @@ export class OwnReportFilter {
   /** Returns the time since the supply's last report or the last query, in ms. */
   private timeSinceContact = startStopwatch();
 
-  constructor(
-    private addr: number | null,
-    /**
-     * Whether `addr` is certainly right, because it comes from a master's list. An address from a device record may be
-     * outdated.
-     */
-    private isAddressCertain: boolean,
-    private readonly query: () => void,
-  ) {}
+  constructor({ addr, isAddressCertain, query }: OwnReportFilterOptions) {
+    this.addr = addr;
+    this.isAddressCertain = isAddressCertain;
+    this.query = query;
+  }
 
   /**
    * Call this when the user sets a new address. An address that another supply already has is ignored, because the

@@ -53,8 +53,10 @@ export class SecondGenerationSupply extends SupplyScreen {
   private get addr(): Address {
     return parseNumber(this.params.addr) || parseNumber(this.device.deviceAddress) || null;
   }
-  private readonly reportFilter = new OwnReportFilter(this.addr, Boolean(this.params.addr), () => {
-    this.link.send(formatFindQuery(this.addr));
+  private readonly reportFilter = new OwnReportFilter({
+    addr: this.addr,
+    isAddressCertain: Boolean(this.params.addr),
+    query: () => this.link.send(formatFindQuery(this.addr)),
   });
   readonly hasWeatherDisplay =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
@@ -111,7 +113,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     this.setHeaderAction(() => this.gengDuoCaoZuo());
     // Over the LAN, `onReport` of the link only gets the status.
     this.link.lan.addReportListener(report => this.applyOtherReport(report));
-    if (this.params.lanEndpoint) this.link.lan.takeOverAddresses(this.params.lanEndpoint, false);
+    if (this.params.lanEndpoint) this.link.lan.takeOverAddresses(this.params.lanEndpoint);
     this.link.open();
   }
 
@@ -140,6 +142,7 @@ export class SecondGenerationSupply extends SupplyScreen {
   }
 
   private applyReport(report: Report, transport: ConnType): void {
+    // For reports over the LAN, the listener that `onOpen` adds has done this.
     if (transport !== transports.lan) this.applyOtherReport(report);
     if (!this.reportFilter.acceptReport(report)) return;
     this.showOnline();

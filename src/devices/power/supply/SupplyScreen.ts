@@ -265,6 +265,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   confirmSlider(): void {
     const name = this.state.slider;
     const value = this.movedSliderValue;
+    // Close the dialog.
     this.state.slider = undefined;
     if (!name || value === undefined) return;
     rollBackIfLost({
@@ -274,6 +275,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   selectBaudRate(boTeLv: number): void {
+    // Close the dialog.
     this.state.selectBoTeLvVisable = false;
     this.changeBusSettings({ boTeLv });
   }
