@@ -21,7 +21,7 @@ export interface BluetoothRadio {
   discover: 'works' | 'hangs';
   /** Whether modules accept that the app turns notifications on. */
   notify: 'works' | 'fails';
-  /** How a new module answers when it receives Wi-Fi credentials: 1 if it accepts them, 0 if it refuses them. */
+  /** How a new module answers when it receives Wi-Fi credentials: 1 if it accepts them, 0 if it rejects them. */
   recv: 0 | 1;
 }
 
@@ -70,7 +70,7 @@ export function simulateBluetooth(
   /** The Bluetooth connections of each browser tab. The keys of the inner map are the ids of the modules. */
   const linksByTab = new Map<SendEvent, Map<string, Link>>();
   const scanningTabs = new Set<SendEvent>();
-  /** The ids of the modules to which the phone was connected at least once. */
+  /** The ids of the modules to which the phone was connected at least once. An iPhone shows their stored names. */
   const knownIds = new Set<string>();
 
   /**
@@ -107,6 +107,7 @@ export function simulateBluetooth(
     characteristic: toLongUuid(getCharacteristics(module).notifies!),
     value: bytes.toString('base64'),
   });
+  /** Adds an entry to the sandbox's log. Browser tests wait for some of these entries. */
   const logOperation = (op: string, id?: string, characteristic?: string, bytes?: Buffer) =>
     log({
       kind: 'bluetooth',

@@ -26,8 +26,8 @@ export async function connectToPhone(url: string) {
         socket.send(JSON.stringify({ id: count, call: callName, args }));
       }),
     /**
-     * Resolves to the data of the next event with this name. Events that arrived before the call count, but each event
-     * is returned only once.
+     * Resolves to the data of an event with this name, as soon as one has arrived. Events from before the call are
+     * returned too, but no event is returned twice.
      */
     nextEvent: <E extends keyof PhoneEvents>(name: E, matches: (data: PhoneEvents[E]) => boolean = () => true) =>
       new Promise<PhoneEvents[E]>(done => {

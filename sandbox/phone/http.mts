@@ -20,7 +20,7 @@ const FOREVER = 2 ** 31 - 1;
 
 const createHttpError = (reason: HttpFailure) => new Error(reason);
 
-/** Returns a text unchanged, and any other value as JSON. */
+/** Returns a text unchanged, and any other value as JSON. Without a body, returns `undefined`. */
 const formatBody = (body: unknown) => (typeof body === 'string' ? body : (JSON.stringify(body) as string | undefined));
 
 export function simulateHttp(
@@ -38,6 +38,7 @@ export function simulateHttp(
   function findServer(host: string): HttpServer | undefined {
     if (LOCAL_ADDRESS.test(host) && !state.wifi.localNetwork) return undefined;
     if (state.ssid === HOTSPOT_SSID) {
+      // The hotspot has no internet access, so the module is the only server.
       const isModule = host === MODULE_ADDRESS && wifi.canReachHotspot();
       return isModule ? handleHotspotRequest : undefined;
     }
@@ -51,6 +52,7 @@ export function simulateHttp(
     const { hostname, pathname, search } = request.url;
     const server = findServer(hostname);
     const override = server && context.takeOverride(pathname, pathname + search);
+    // If the override has no body, the server still handles the request. Only the status or the delay changes.
     const isServerReached = !override?.drop && override?.body === undefined;
     const serverResponse = isServerReached ? await server?.(request) : undefined;
     await wait(60 + (override?.delay ?? 0), null, { ref: false });

@@ -68,6 +68,7 @@ export function simulateLan(
         }
         const receivedText = bytes.toString();
         const isHandled = device.receive(`APPWT${mac}`, receivedText, 'lan');
+        // The app keeps the connection alive with this message. Some devices have no handler for it.
         if (!isHandled && parseMessage(receivedText)?.['method'] === 'AutoRsp') device.onLanHandshake();
       },
       disconnect() {
@@ -102,6 +103,7 @@ export function simulateLan(
       'lan.open': ({ port }) => {
         const usedPorts = new Set([...sockets.values()].map(socket => socket.port));
         if (usedPorts.has(port)) throw new Error(`Port ${port} is in use`);
+        // Port 0 stands for any free port.
         let boundPort = port;
         while (!boundPort || usedPorts.has(boundPort)) boundPort = 49_152 + Math.floor(Math.random() * 800);
         socketCount++;
@@ -120,6 +122,7 @@ export function simulateLan(
         const to = `${host}:${port}`;
         log({ kind: 'burst', to, lengths, gapMs });
         await wait(lengths.length * gapMs, null, { ref: false });
+        // The app may have closed the socket in the meantime.
         requireSocket(socket);
         for (const length of lengths) for (const observe of datagramObservers) observe(to, length);
         return null;
@@ -155,6 +158,7 @@ export function simulateLan(
     /** Connects the devices in `state.lan.devices` to the local network, and disconnects all others. */
     updateDevices() {
       for (const device of connectedDevices) device.disconnect();
+      // `connectDevice` throws if a MAC address is unknown. The next update must not disconnect the same devices again.
       connectedDevices = [];
       connectedDevices = state.lan.devices.map(connectDevice);
     },

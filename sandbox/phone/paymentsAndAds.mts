@@ -40,6 +40,7 @@ export function simulatePaymentsAndAds(
       runAfter(2000, () => sendAdEvent('onSplashDismiss'));
       return true;
     },
+    /** Shows a video for which the user gets credits. */
     'ads.reward': async ({ codeId, userId, extra }) => {
       context.log({ kind: 'video', codeId, userId, extra });
       await waitForVideo();

@@ -89,6 +89,7 @@ export function simulateNewModules(
    */
   function joinNetwork(device: SimulatedDevice, ssid: unknown, password: unknown) {
     joinCancellers.get(device)?.();
+    // Setting `online` always publishes a message, so only set it if it changes.
     if (device.online) device.online = false;
     if (!wifi.acceptsCredentials(ssid, password)) return false;
     const cancel = runAfter(BROKER_DELAY, () => (device.online = true));
@@ -146,6 +147,7 @@ export function simulateNewModules(
       } else if (method === 'wificfg') {
         const { ssid, password, utc, city } = Object(param) as Record<string, unknown>;
         const hasTexts = [ssid, password, city].every(text => typeof text === 'string');
+        // The app sends the position of the timezone in its list.
         const isZoneValid = Number.isInteger(utc) && Number(utc) >= 0 && Number(utc) <= 36;
         const recv = hasTexts && isZoneValid ? state.bluetooth.recv : 0;
         // The module answers before it tries to connect to the Wi-Fi. The answer therefore doesn't depend on whether

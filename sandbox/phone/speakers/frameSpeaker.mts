@@ -110,6 +110,7 @@ export const createFrameSpeaker =
       changePlayback({ volume: clamp(playback.volume + offset, 0, 30) });
       reportSettings();
     };
+    /** Creates commands that select a source, a loop mode or an effect. The same code then stands in the status. */
     const createPlaybackCommands = (field: 'source' | 'loop' | 'effect', ...codes: number[]) =>
       Object.fromEntries(codes.map(code => [code, () => changePlayback({ [field]: code })]));
 

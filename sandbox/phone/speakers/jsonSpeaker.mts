@@ -89,6 +89,7 @@ export const createJsonSpeaker =
         const value = param[paramName];
         if (!isValid(value)) return false;
         state[field] = value;
+        // Only these replies name the request. The app then shows that its change was successful.
         const isNameOrPassword = /Name|Password$/.test(method);
         return createReply('ack', { [field]: value, ...(isNameOrPassword && { for: method }) });
       };
