@@ -154,6 +154,34 @@ export function simulateBluetooth(
       return { link, module };
     };
 
+    /** Resolves when the phone is connected to the module. Otherwise, throws at the timeout or earlier. */
+    const attemptToConnect = async (id: string, timeout: number) => {
+      const isInRange = state.scan.some(name => findModuleByName(name)?.id === id);
+      const succeeds = state.bluetooth.connect === 'works' && isInRange;
+      const endsBeforeTimeout = succeeds || state.bluetooth.connect === 'fails';
+      const duration = endsBeforeTimeout ? 250 : timeout;
+      connectAttempts.get(id)?.abort();
+      const connectAttempt = new AbortController();
+      connectAttempts.set(id, connectAttempt);
+      await wait(duration, null, { signal: connectAttempt.signal, ref: false }).catch(() => {
+        throw new Error(`Connecting to ${id} was called off`);
+      });
+      requireBluetoothReady();
+      if (!succeeds) throw new Error(`Connecting to ${id} ${endsBeforeTimeout ? 'failed' : 'timed out'}`);
+    };
+    const createLink = (module: BluetoothModule, requestedMtu: number): Link => {
+      const isIphone = state.system === 'iphone';
+      const negotiatedMtu = Math.min(isIphone ? IPHONE_MTU : requestedMtu, module.mtu ?? 512);
+      return {
+        // An iPhone splits long writes by itself, so the app may send as much as Bluetooth allows.
+        mtu: isIphone ? 515 : negotiatedMtu,
+        notificationSize: negotiatedMtu - 3,
+        isDiscovered: false,
+        isNotifying: false,
+        hasReceivedValue: false,
+      };
+    };
+
     let advertisementCount = 0;
     /** Reports the next module in `state.scan` to the app. After the last module, continues with the first. */
     const advertiseNextModule = () => {
@@ -164,6 +192,7 @@ export function simulateBluetooth(
       if (!module || links.has(module.id) || state.bluetooth.state !== 'PoweredOn') return;
       const { id, name } = module;
       if (name === NEW_MODULE_NAME && !state.waiting.bluetooth) return;
+      // Let the signal strength vary a little.
       const rssi = module.rssi + Math.round(3 * Math.sin(advertisementCount));
       const showsStoredName = state.system === 'iphone' && knownIds.has(id);
       sendEvent('ble.seen', { id, name: showsStoredName ? STORED_NAME : name, localName: name, rssi });
@@ -191,30 +220,11 @@ export function simulateBluetooth(
       'ble.connect': async ({ id, mtu = 23, timeout = FOREVER }) => {
         logOperation('connect', id);
         requireBluetoothReady();
-        if (links.has(id)) return { mtu: requireLink(id).mtu };
-        const isInRange = state.scan.some(name => findModuleByName(name)?.id === id);
-        const succeeds = state.bluetooth.connect === 'works' && isInRange;
-        const endsBeforeTimeout = succeeds || state.bluetooth.connect === 'fails';
-        const duration = endsBeforeTimeout ? 250 : timeout;
-        connectAttempts.get(id)?.abort();
-        const connectAttempt = new AbortController();
-        connectAttempts.set(id, connectAttempt);
-        await wait(duration, null, { signal: connectAttempt.signal, ref: false }).catch(() => {
-          throw new Error(`Connecting to ${id} was called off`);
-        });
-        requireBluetoothReady();
-        if (!succeeds) throw new Error(`Connecting to ${id} ${endsBeforeTimeout ? 'failed' : 'timed out'}`);
+        const currentLink = links.get(id);
+        if (currentLink) return { mtu: currentLink.mtu };
+        await attemptToConnect(id, timeout);
         const module = findModuleById(id)!;
-        const isIphone = state.system === 'iphone';
-        const negotiatedMtu = Math.min(isIphone ? IPHONE_MTU : mtu, module.mtu ?? 512);
-        const link = {
-          // An iPhone splits long writes by itself, so the app may send as much as Bluetooth allows.
-          mtu: isIphone ? 515 : negotiatedMtu,
-          notificationSize: negotiatedMtu - 3,
-          isDiscovered: false,
-          isNotifying: false,
-          hasReceivedValue: false,
-        };
+        const link = createLink(module, mtu);
         links.set(id, link);
         knownIds.add(id);
         module.onLinked?.();
@@ -230,6 +240,7 @@ export function simulateBluetooth(
       'ble.discover': async ({ id }) => {
         logOperation('discover', id);
         await wait(100);
+        // A search that hangs only ends with the connection. `requireLink` then throws.
         if (state.bluetooth.discover === 'hangs') while (links.has(id)) await wait(100);
         requireLink(id).isDiscovered = true;
         const module = findModuleById(id)!;
@@ -248,8 +259,8 @@ export function simulateBluetooth(
         logOperation('read', id, characteristic, bytes);
         return bytes.toString('base64');
       },
-      'ble.write': async ({ id, service, characteristic, value: text, response }) => {
-        const bytes = Buffer.from(text, 'base64');
+      'ble.write': async ({ id, service, characteristic, value, response }) => {
+        const bytes = Buffer.from(value, 'base64');
         const { link, module } = requireCharacteristic(id, service, characteristic, 'written');
         if (bytes.length > link.mtu - 3)
           throw new Error(`${bytes.length} bytes are too many for an MTU of ${link.mtu}`);
@@ -288,11 +299,11 @@ export function simulateBluetooth(
       links: [...linksByTab.values()].flatMap(links => [...links.keys()]),
     }),
     /**
-     * Ends the connections to the module whose name or id is `target`. If `target` is true, ends all connections. The
-     * app gets `error` as the reason.
+     * Ends the connections to the module with this name or id. Without `nameOrId`, ends all connections. The app gets
+     * `error` as the reason.
      */
-    endLinks(target: string | true, error: string) {
-      const targets = modules.filter(({ id, name }) => target === true || target === name || target === id);
+    endLinks(error: string, nameOrId?: string) {
+      const targets = nameOrId ? modules.filter(({ id, name }) => nameOrId === name || nameOrId === id) : modules;
       for (const [sendEvent, links] of linksByTab)
         for (const { id } of targets) {
           const wasConnected = links.delete(id);

@@ -46,10 +46,11 @@ const toBluetoothAddress = (mac: string) => {
  * Creates the Bluetooth module of a device. With this module, the app can control the device even while the device is
  * offline.
  */
-const toBluetoothModule = (device: SimulatedDevice, i: number): BluetoothModule => ({
+const createModuleOfDevice = (device: SimulatedDevice, index: number): BluetoothModule => ({
   id: toBluetoothAddress(device.mac),
   name: `velmorax-${device.mac.slice(-2).toLowerCase()}`,
-  rssi: -52 - ((i * 7) % 35),
+  // The modules have different signal strengths.
+  rssi: -52 - ((index * 7) % 35),
   service: 'a8f0',
   firmware(send) {
     device.transportSenders.bluetooth = text => send(Buffer.from(text));
@@ -91,5 +92,6 @@ export const listSimulatedBluetoothDevices = (
   { id: 'A4:C1:38:00:F0:5E', name: NEW_MODULE_NAME, rssi: -58, service: 'a7f0', firmware: newModuleFirmware },
   { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: silentFirmware },
   { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: silentFirmware },
-  ...devices.filter(({ category }) => category).map(toBluetoothModule),
+  // New devices have no category. The app can't control them over Bluetooth.
+  ...devices.filter(({ category }) => category).map(createModuleOfDevice),
 ];

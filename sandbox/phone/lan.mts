@@ -35,7 +35,7 @@ export function simulateLan(
   let connectedDevices = state.lan.devices.map(connectDevice);
 
   function connectDevice({ mac, ip, port, from, text }: LanDevice) {
-    const device = devices.find(one => one.mac === mac);
+    const device = devices.find(candidate => candidate.mac === mac);
     if (!device) throw new Error(`There is no device ${mac}`);
     const address = ip.replaceAll(':', '.');
     const host = from ?? address;
@@ -150,10 +150,11 @@ export function simulateLan(
     onNetworkChosenByUser() {
       for (const socket of sockets.values()) socket.isCutOff = true;
     },
-    /** Delivers a datagram from `host` to the app's socket on port `to`. */
-    deliverDatagram(to: number, host: string, bytes: Buffer) {
+    /** Delivers a datagram from `host` to the app's socket on port `targetPort`. */
+    deliverDatagram(targetPort: number, host: string, bytes: Buffer) {
+      const value = bytes.toString('base64');
       for (const [socket, { port, sendEvent }] of sockets)
-        if (port === to) sendEvent('lan.datagram', { socket, host, port: to, value: bytes.toString('base64') });
+        if (port === targetPort) sendEvent('lan.datagram', { socket, host, port, value });
     },
     /** Connects the devices in `state.lan.devices` to the local network, and disconnects all others. */
     updateDevices() {

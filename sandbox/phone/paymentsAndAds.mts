@@ -17,7 +17,7 @@ export interface PaymentAndAdState {
 }
 
 /** Values of WeChat's `errCode`. */
-const [PAID, REFUSED, CANCELLED] = [0, -1, -2];
+const errCodes = { paid: 0, unknownOrder: -1, cancelled: -2 };
 
 export function simulatePaymentsAndAds(
   context: PhoneContext,
@@ -27,7 +27,7 @@ export function simulatePaymentsAndAds(
 ) {
   const runAfter = (ms: number, callback: () => void) => setTimeout(callback, ms).unref();
   const sendAdEvent = (name: string) => sendToAllTabs('ads.event', { name, data: null });
-  const waitForVideo = async () => {
+  const loadAd = async () => {
     if (!state.ads) throw new Error('The ad module is missing');
     await wait(300);
   };
@@ -36,18 +36,18 @@ export function simulatePaymentsAndAds(
     'ads.isAvailable': () => state.ads,
     'ads.init': () => state.ads,
     'ads.splash': async () => {
-      await waitForVideo();
+      await loadAd();
       runAfter(2000, () => sendAdEvent('onSplashDismiss'));
       return true;
     },
     /** Shows a video for which the user gets credits. */
     'ads.reward': async ({ codeId, userId, extra }) => {
       context.log({ kind: 'video', codeId, userId, extra });
-      await waitForVideo();
-      const { video } = state;
-      if (video === 'failsOnce') state.video = 'rewarded';
-      if (video === 'failsOnce' || video === 'fails') throw new Error('No video is to be had');
-      if (video === 'closed') {
+      await loadAd();
+      const outcome = state.video;
+      if (outcome === 'failsOnce') state.video = 'rewarded';
+      if (outcome === 'failsOnce' || outcome === 'fails') throw new Error('No video is to be had');
+      if (outcome === 'closed') {
         // The native module sends no event when the user closes a video early. The app only notices its return to the
         // foreground.
         runAfter(100, () => setInBackground(true));
@@ -64,12 +64,14 @@ export function simulatePaymentsAndAds(
 
   async function payWithWeChat(request: PaymentRequest) {
     context.log({ kind: 'payment', ...request });
+    // The user is in WeChat for a moment.
     setInBackground(true);
     await wait(600);
     setInBackground(false);
     if (state.payment === 'failed') throw new Error('The bank refused the payment');
-    if (state.payment === 'cancelled') return { errCode: CANCELLED };
-    return { errCode: context.partners?.confirmPayment(request) ? PAID : REFUSED };
+    if (state.payment === 'cancelled') return { errCode: errCodes.cancelled };
+    const isPaid = context.partners?.confirmPayment(request);
+    return { errCode: isPaid ? errCodes.paid : errCodes.unknownOrder };
   }
 
   return { ads, payWithWeChat };

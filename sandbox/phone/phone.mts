@@ -88,7 +88,8 @@ const createInitialState = (): PhoneState => ({
   payment: 'paid',
 });
 
-const throwUnlessNull = (message: string | null) => {
+/** Throws an error if a test has set an error message for this call. The message can be an empty text. */
+const throwErrorOfTest = (message: string | null) => {
   if (message !== null) throw new Error(message);
 };
 
@@ -140,15 +141,16 @@ export function simulatePhone(context: PhoneContext) {
   const wechat: CallHandlers<'wechat'> = {
     'wechat.pay': payWithWeChat,
     'wechat.register': () => {
-      throwUnlessNull(state.wechat.registering);
+      throwErrorOfTest(state.wechat.registering);
       return null;
     },
     'wechat.isInstalled': () => state.wechat.installed,
     'wechat.authorise': async () => {
+      // The user is in WeChat for a moment.
       setInBackground(true);
       await wait(600);
       setInBackground(false);
-      throwUnlessNull(state.wechat.authorising);
+      throwErrorOfTest(state.wechat.authorising);
       return state.wechat.code;
     },
   };
@@ -196,13 +198,15 @@ export function simulatePhone(context: PhoneContext) {
       });
     },
 
+    /** Applies the body of `POST /sandbox/phone`. `PhoneControl` describes the possible changes. */
     applyControl(changes: object) {
       const { drop, background, ...stateChanges } = changes as PhoneControl;
       for (const [name, value] of Object.entries(stateChanges)) {
         if (!Object.hasOwn(state, name)) throw new Error(`The phone has no "${name}"`);
         const currentValue = state[name as keyof PhoneState];
         const shouldMerge = value instanceof Object && !Array.isArray(value) && !Array.isArray(currentValue);
-        Object.assign(state, { [name]: shouldMerge ? { ...(currentValue as object), ...value } : value });
+        const newValue = shouldMerge ? { ...(currentValue as object), ...value } : value;
+        Object.assign(state, { [name]: newValue });
       }
       if (stateChanges.ssid !== undefined) {
         wifi.onNetworkChosenByUser();
@@ -212,9 +216,9 @@ export function simulatePhone(context: PhoneContext) {
       const bluetoothState = stateChanges.bluetooth?.state;
       if (bluetoothState && bluetoothState !== 'Unknown') {
         sendToAllTabs('ble.state', bluetoothState);
-        if (bluetoothState !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
+        if (bluetoothState !== 'PoweredOn') bluetooth.endLinks('Bluetooth was switched off');
       }
-      if (drop) bluetooth.endLinks(drop, 'The link was lost');
+      if (drop) bluetooth.endLinks('The link was lost', drop === true ? undefined : drop);
       if (background !== undefined) setInBackground(background);
     },
 

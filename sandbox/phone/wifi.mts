@@ -48,20 +48,24 @@ export function simulateWifi(
    * current one.
    */
   let networkRequest: { joins: boolean; granted: boolean } | undefined;
+  /** Whether the phone has joined its network because the app requested it. */
+  const hasAppJoined = () => Boolean(networkRequest?.joins && networkRequest.granted);
 
   /**
    * Ends the current network request of the app. If the phone has joined a network because of this request, it returns
    * to the home network.
    */
   const endNetworkRequest = () => {
-    if (networkRequest?.joins && networkRequest.granted) state.ssid = homeSsid;
+    if (hasAppJoined()) state.ssid = homeSsid;
     networkRequest = undefined;
   };
-  const requestNetwork = async (joins: boolean, ms: number, isFound: () => boolean) => {
+  /** Resolves when the request is granted. Throws if the network isn't found, or another request replaces this one. */
+  const requestNetwork = async (options: { joins: boolean; duration: number; isFound: () => boolean }) => {
+    const { joins, duration, isFound } = options;
     endNetworkRequest();
     const request = { joins, granted: false };
     networkRequest = request;
-    await wait(ms, null, { ref: false });
+    await wait(duration, null, { ref: false });
     if (networkRequest !== request || !isFound()) throw new Error('Network not found or refused');
     request.granted = true;
   };
@@ -73,8 +77,7 @@ export function simulateWifi(
    */
   const getVisibleSsid = () => {
     const { hidden } = state.wifi;
-    const hasAppJoined = networkRequest?.joins && networkRequest.granted;
-    if (state.system === 'iphone' && hasAppJoined) return state.ssid;
+    if (state.system === 'iphone' && hasAppJoined()) return state.ssid;
     if (hidden === true) return null;
     if (hidden) return hidden;
     return state.position && state.permissions.location === 'granted' ? state.ssid : null;
@@ -96,13 +99,16 @@ export function simulateWifi(
       const isFailing = state.wifi.failingJoins > 0;
       if (isFailing) state.wifi.failingJoins--;
       const isCorrect = ssid === HOTSPOT_SSID && password === settings.hotspotFactoryPassword;
-      await requestNetwork(true, 300, () => isCorrect && !isFailing && state.waiting.hotspot);
+      const isFound = () => isCorrect && !isFailing && state.waiting.hotspot;
+      await requestNetwork({ joins: true, duration: 300, isFound });
       state.ssid = ssid;
       return null;
     },
     'wifi.bind': async () => {
       log({ kind: 'wifi', op: 'bind' });
-      if (state.system !== 'iphone') await requestNetwork(false, 50, () => state.ssid !== null);
+      // An iPhone needs no binding.
+      if (state.system === 'iphone') return null;
+      await requestNetwork({ joins: false, duration: 50, isFound: () => state.ssid !== null });
       return null;
     },
     'wifi.leave': () => {
@@ -135,8 +141,7 @@ export function simulateWifi(
      */
     removeHotspot() {
       if (state.ssid !== HOTSPOT_SSID) return;
-      const isRequested = networkRequest?.joins && networkRequest.granted;
-      if (state.system === 'android' && isRequested) {
+      if (state.system === 'android' && hasAppJoined()) {
         state.ssid = null;
         return;
       }
@@ -148,7 +153,7 @@ export function simulateWifi(
      * new home network.
      */
     onNetworkChosenByUser() {
-      if (networkRequest?.joins && networkRequest.granted) networkRequest = undefined;
+      if (hasAppJoined()) networkRequest = undefined;
       if (state.ssid !== null && state.ssid !== HOTSPOT_SSID) homeSsid = state.ssid;
     },
   };

@@ -6,7 +6,7 @@ import type { HttpServer } from '../http.mts';
 import type { simulateLan } from '../lan.mts';
 import type { ModuleFirmware, PhoneContext } from '../types.mts';
 import { HOTSPOT_SSID, type Wifi, type WifiState } from '../wifi.mts';
-import { createTouchDecoder } from './touchDecoder.mts';
+import { createTouchDecoder, type Credentials } from './touchDecoder.mts';
 
 type SetupMethod = 'touch' | 'hotspot' | 'bluetooth';
 
@@ -26,6 +26,11 @@ export interface NewModuleState {
  * setup method have the same last byte, because this byte is part of the Bluetooth name.
  */
 const firstMacEndings: Record<SetupMethod, number> = { touch: 0x06a1, hotspot: 0x06a2, bluetooth: 0xf05c };
+
+/** The address to which the app sends the datagrams of Touch setup. */
+const TOUCH_DESTINATION = '255.255.255.255:7001';
+/** The port of the phone on which the app waits for the module's answer. */
+const TOUCH_ANSWER_PORT = 18_266;
 
 /** The time from receiving the credentials until the module is connected to the Wi-Fi, in ms. */
 const NETWORK_DELAY = 1500;
@@ -99,10 +104,14 @@ export function simulateNewModules(
 
   const decodeLength = createTouchDecoder();
   lan.datagramObservers.add((to, length) => {
-    const isOnHomeNetwork = state.band !== '5' && state.ssid !== HOTSPOT_SSID;
-    if (!state.waiting.touch || !isOnHomeNetwork || to !== '255.255.255.255:7001') return;
+    // New modules can't receive on the 5 GHz band.
+    const canModuleReceive = state.band !== '5' && state.ssid !== HOTSPOT_SSID;
+    if (!state.waiting.touch || !canModuleReceive || to !== TOUCH_DESTINATION) return;
     const credentials = decodeLength(length);
-    if (!credentials) return;
+    if (credentials) joinAndAnswer(credentials);
+  });
+  /** Connects the module to the network. Then the module sends its MAC and IP address to the phone. */
+  function joinAndAnswer(credentials: Credentials) {
     const device = getWaitingModule.touch();
     if (!joinNetwork(device, credentials.ssid, credentials.password)) return;
     const address = [10, 0, 0, 100 + (devices.indexOf(device) % 150)];
@@ -113,10 +122,11 @@ export function simulateNewModules(
     ]);
     runAfter(NETWORK_DELAY, () => {
       const answer = state.odd.touch === null ? usualAnswer : Buffer.from(state.odd.touch, 'hex');
-      if (credentials.phone === state.lan.address && answer.length && !device.silent)
-        lan.deliverDatagram(18_266, address.join('.'), answer);
+      const doesAnswer = answer.length > 0 && !device.silent;
+      const isPhoneReached = credentials.phone === state.lan.address;
+      if (doesAnswer && isPhoneReached) lan.deliverDatagram(TOUCH_ANSWER_PORT, address.join('.'), answer);
     });
-  });
+  }
 
   const handleHotspotRequest: HttpServer = ({ method, url }) => {
     const device = getWaitingModule.hotspot();

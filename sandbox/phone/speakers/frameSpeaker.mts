@@ -66,19 +66,21 @@ export const createFrameSpeaker =
     /** The number of tracks that the app has already requested. */
     let listedCount = 0;
 
-    const reportStatus = (includesVersion = getOptions().version) => {
+    const reportStatus = ({ includesVersion = getOptions().version } = {}) => {
       const { source, playing, volume, loop, effect } = playback;
       const playingCode = playing ? 1 : 2;
       const versionBytes = includesVersion ? version : [];
       notify(createFrame(token >> 8, token & 0xff, source, playingCode, volume, loop, effect, ...versionBytes));
     };
-    const reportSettings = (isConfirmed = 0) => {
+    /** `hasChanged` is true in the reply to a change that the speaker has accepted. */
+    const reportSettings = ({ hasChanged = false } = {}) => {
       const flags = [settingValues.promptTone, settingValues.passwordEnabled].map(Number);
       const password = encodeText(settingValues.password, 4);
-      notify(createFrame(0x1f, ...flags, playback.volume, ...password, isConfirmed, ...createZeroBytes(3)));
+      notify(createFrame(0x1f, ...flags, playback.volume, ...password, Number(hasChanged), ...createZeroBytes(3)));
     };
-    const reportName = (isConfirmed = 0) =>
-      notify(createFrame(0x20, ...encodeText(settingValues.name, 10), isConfirmed));
+    /** `hasChanged` is true in the reply to a new name that the speaker has accepted. */
+    const reportName = ({ hasChanged = false } = {}) =>
+      notify(createFrame(0x20, ...encodeText(settingValues.name, 10), Number(hasChanged)));
     const reportBands = () => notify(createFrame(0x25, ...bands, 0));
     const reportTrack = () => {
       const hasTracks = isNewer && playback.source === 0x04;
@@ -118,13 +120,13 @@ export const createFrameSpeaker =
       const name = decodeText(payload);
       const isValid = /^\w+$/.test(name);
       if (isValid) settingValues.name = name;
-      reportName(Number(isValid));
+      reportName({ hasChanged: isValid });
     };
     const changePassword = (payload: Buffer) => {
       const password = decodeText(payload);
       const isValid = /^\d{1,4}$/.test(password);
       if (isValid) settingValues.password = password;
-      reportSettings(Number(isValid));
+      reportSettings({ hasChanged: isValid });
     };
     const answerHandshake = (payload: Buffer) => {
       const { factor, addend, mask } = settings.speakerToken;
@@ -190,7 +192,7 @@ export const createFrameSpeaker =
       0x23: [10, playTrackById],
       // The reply doesn't contain the firmware version. The app sends this query after each status that contains the
       // version, so a reply with the version would cause an endless loop.
-      0x24: () => reportStatus(false),
+      0x24: () => reportStatus({ includesVersion: false }),
       0x25: [10, changeBands],
       0x26: reportBands,
     };

@@ -16,7 +16,7 @@ const isOneOf =
   (...words: unknown[]) =>
   (value: unknown) =>
     words.includes(value);
-const matchesPattern = (form: RegExp) => (value: unknown) => typeof value === 'string' && form.test(value);
+const matchesPattern = (pattern: RegExp) => (value: unknown) => typeof value === 'string' && pattern.test(value);
 
 /** Requests that change one field of the state. `paramName` is the parameter that contains the new value. */
 const setters: Record<string, [field: string, paramName: string, isValid: (value: unknown) => boolean]> = {
@@ -54,22 +54,27 @@ export const createJsonSpeaker =
     const createReply = (method: string, param: object) => ({ method, code: 0, param });
     const createStateReply = () =>
       createReply('state', { ...state, currentTrack: getTracks()[currentTrackId - 1] ?? null });
-    const setPlayback = (playing: boolean, id = currentTrackId) => {
-      state['playing'] = playing;
-      currentTrackId = id;
+    const play = (trackId: number) => {
+      state['playing'] = true;
+      currentTrackId = trackId;
       return createStateReply();
     };
+    const playTrackAtOffset = (offset: number) =>
+      play(getTrackIdAtOffset(currentTrackId, offset, getTrackCount() || 1));
 
     /** Functions that handle a request and return the reply. They return false if a parameter is invalid. */
     const requestHandlers: Record<string, (param: Param) => object | false> = {
       getState: createStateReply,
-      play: () => setPlayback(true),
-      pause: () => setPlayback(false),
-      next: () => setPlayback(true, getTrackIdAtOffset(currentTrackId, 1, getTrackCount() || 1)),
-      prev: () => setPlayback(true, getTrackIdAtOffset(currentTrackId, -1, getTrackCount() || 1)),
+      play: () => play(currentTrackId),
+      pause() {
+        state['playing'] = false;
+        return createStateReply();
+      },
+      next: () => playTrackAtOffset(1),
+      prev: () => playTrackAtOffset(-1),
       playTrack({ id }) {
         if (!isNumberIn(id, roundedNumberBetween(1, getTrackCount()))) return false;
-        return setPlayback(true, id);
+        return play(id);
       },
       getTrackList({ page, size }) {
         const positiveInteger = roundedNumberBetween(1, Infinity);
