@@ -76,19 +76,19 @@ export class CancelAccount extends Screen {
 
   /** Asks the back end to cancel the account, then signs out. */
   async reqShanChu() {
-    // If the account is already cancelled, only sign out. The back end rejects a second cancellation.
-    if (!this.isCancelled) {
-      const answer = await this.sendRequest(endpoints.cancelUser);
-      // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
-      const wasCancelled = answer && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
-      if (wasCancelled) this.isCancelled = true;
-      // Check `isCancelled`, because another request may have cancelled the account meanwhile.
-      if (!this.isCancelled) {
-        if (answer) alert('', answer.errorMsg?.[0] || t('SC1000351'));
-        return;
-      }
-    }
-    await logoutAfterAccountCancellation(this);
+    // The back end rejects a second cancellation, so only sign out if the account is already cancelled.
+    if (!this.isCancelled) await this.requestCancellation();
+    if (this.isCancelled) await logoutAfterAccountCancellation(this);
+  }
+
+  private async requestCancellation() {
+    const answer = await this.sendRequest(endpoints.cancelUser);
+    if (!answer) return;
+    // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
+    const wasCancelled = answer.success || isSignInExpired(endpoints.cancelUser, answer);
+    if (wasCancelled) this.isCancelled = true;
+    // Don't show an error if another request has cancelled the account meanwhile.
+    if (!this.isCancelled) alert('', answer.errorMsg?.[0] || t('SC1000351'));
   }
 }
 

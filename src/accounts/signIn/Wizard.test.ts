@@ -25,7 +25,7 @@ function openWizard(Class: typeof Registration | typeof PasswordRecovery, answer
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Class(navigation);
   screen.mount();
-  Object.assign(screen.state, { step: 2, phonePad: '138 0013 8000 ' });
+  Object.assign(screen.state, { step: 'account', phonePad: '138 0013 8000 ' });
   return { screen, navigation, ...backEnd, paths: () => backEnd.requests.map(({ path }) => path.split('/').at(-1)) };
 }
 const signInAnswer = { result: { phone: '+86-13800138000', appLoginToken: 'token' } };
@@ -39,9 +39,9 @@ test('registers an unused account with a verification code, and signs the new us
   });
   void screen.checkAccountAndSendCode();
   await flushPromises();
-  expect([screen.state.step, isWaiting(screen), screen.code.state.sendMsg]).toEqual([2, true, true]);
+  expect([screen.state.step, isWaiting(screen), screen.code.state.sendMsg]).toEqual(['account', true, true]);
   await advanceTime(3000);
-  expect([screen.state.step, isWaiting(screen), toastText()]).toEqual([3, false, 'sent']);
+  expect([screen.state.step, isWaiting(screen), toastText()]).toEqual(['password', false, 'sent']);
 
   Object.assign(screen.state, { msgCode: '1', password: 'a', querenPassword: 'b' });
   await screen.submit();
@@ -96,7 +96,7 @@ test('registers only once if the user submits repeatedly, and retries a sign-in 
       return new Promise(resolve => setTimeout(resolve, 500, answer));
     },
   });
-  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  Object.assign(screen.state, { step: 'password', password: 'x', querenPassword: 'x' });
   void screen.submit();
   void screen.submit();
   await advanceTime(100);
@@ -115,7 +115,7 @@ test('registers only once if the user submits repeatedly, and retries a sign-in 
 test('signs in on the next attempt if the account was registered but the response was lost', async () => {
   const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
   const { screen, paths, answers } = openWizard(Registration);
-  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  Object.assign(screen.state, { step: 'password', password: 'x', querenPassword: 'x' });
   await screen.submit();
   expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
   // The first request has not registered the account, and the second one has a wrong code.
@@ -158,9 +158,9 @@ test('stays on the account step after a refused code, but continues on the next 
     '/api/code/sendMsgCode': { success: false, errorMsg: ['too many'] },
   });
   await screen.checkAccountAndSendCode();
-  expect([screen.state.step, toastText()]).toEqual([2, 'too many']);
+  expect([screen.state.step, toastText()]).toEqual(['account', 'too many']);
   await screen.checkAccountAndSendCode();
-  expect([screen.state.step, isWaiting(screen)]).toEqual([3, false]);
+  expect([screen.state.step, isWaiting(screen)]).toEqual(['password', false]);
   expect(paths()).toEqual(['getUserByAccount', 'sendMsgCode', 'getUserByAccount']);
 
   screen.state.phonePad = 'nobody';
@@ -170,7 +170,7 @@ test('stays on the account step after a refused code, but continues on the next 
 
 test('treats only the Chinese message as an expired sign-in, and keeps the form after a refusal', async () => {
   const { screen, answers, navigation } = openWizard(Registration);
-  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  Object.assign(screen.state, { step: 'password', password: 'x', querenPassword: 'x' });
   answers['/api/user/register'] = { success: false, msg: 'Please login again', errorMsg: ['wrong code'] };
   await screen.submit();
   expect([toastText(), navigation.openedRoutes, screen.state.password]).toEqual(['wrong code', [], 'x']);

@@ -71,8 +71,8 @@ export abstract class Wizard extends Screen {
   abstract readonly kind: WizardKind;
 
   readonly state = observableState({
-    /** 1: country, 2: account, 3: password. The user can't go back to an earlier step. */
-    step: 1,
+    /** The visible step. The user can't go back to an earlier one. */
+    step: 'country' as 'country' | 'account' | 'password',
     /** The dial code with its plus sign. */
     textQuHaoInputValue: mobileDialCode,
     /** The country's name. */
@@ -134,7 +134,7 @@ export abstract class Wizard extends Screen {
         const isSent = await this.getSmsCode();
         if (!isSent || account !== this.account) return;
       }
-      this.state.step = 3;
+      this.state.step = 'password';
     });
   }
 

@@ -26,8 +26,8 @@ interface StepProps {
 
 const WizardView = ({ screen }: StepProps) => {
   const { step } = screen.state;
-  if (step === 1) return <CountryStep screen={screen} />;
-  if (step === 2) return <AccountStep screen={screen} />;
+  if (step === 'country') return <CountryStep screen={screen} />;
+  if (step === 'account') return <AccountStep screen={screen} />;
   return <PasswordStep screen={screen} />;
 };
 
@@ -55,7 +55,7 @@ const StepPage = ({ screen: { kind, navigation }, buttonText, onPress, children 
 );
 
 const CountryStep = ({ screen }: StepProps) => (
-  <StepPage screen={screen} buttonText={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
+  <StepPage screen={screen} buttonText={t('ZHUCE下一步')} onPress={() => (screen.state.step = 'account')}>
     <Card>
       <CountryField last state={screen.state} />
     </Card>

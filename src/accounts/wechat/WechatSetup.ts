@@ -77,8 +77,8 @@ export class WechatSetup extends Screen {
     const bound = Boolean(this.state.wxOpenId);
     const linked = this.state.linked === FOLLOW_LINKED;
     const step1Status: StepStatus = bound ? 'done' : 'active';
-    const openStep2Status: StepStatus = bound ? 'active' : 'lock';
-    const step2Status: StepStatus = linked ? 'done' : openStep2Status;
+    const statusUntilLinked: StepStatus = bound ? 'active' : 'lock';
+    const step2Status: StepStatus = linked ? 'done' : statusUntilLinked;
     return { bound, linked, step1Status, step2Status };
   }
 

@@ -18,13 +18,20 @@ const decoder = new TextDecoder();
 
 /** "app" and a random UUID. */
 function createClientId(): string {
-  let time = Date.now();
-  return `app${'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
-    const digit = Math.floor((time + Math.random() * 16) % 16);
-    time = Math.floor(time / 16);
+  let remainingTime = Date.now();
+  // Adds a digit of the current time to a random digit.
+  const createDigit = () => {
+    const digit = Math.floor((remainingTime + Math.random() * 16) % 16);
+    remainingTime = Math.floor(remainingTime / 16);
+    return digit;
+  };
+  const uuid = 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
+    const digit = createDigit();
     // In a random UUID, the digit at "y" is between 8 and b.
-    return (placeholder === 'x' ? digit : (digit & 3) | 8).toString(16);
-  })}`;
+    const allowedDigit = placeholder === 'y' ? (digit & 3) | 8 : digit;
+    return allowedDigit.toString(16);
+  });
+  return `app${uuid}`;
 }
 
 /** How long an attempt to connect may take, in ms. On a usable network, connecting takes less time. */

@@ -241,7 +241,8 @@ export class MqttLink {
     this.outgoingPackets = [];
     this.outgoingLength = 0;
     this.acknowledgements = [];
-    if (!frame.length || this.isClosed || this.socket.readyState !== socketStates.open) return;
+    const canSend = !this.isClosed && this.socket.readyState === socketStates.open;
+    if (!frame.length || !canSend) return;
     this.socket.send(frame);
     this.timeSinceSend = startStopwatch();
   }
