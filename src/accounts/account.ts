@@ -23,8 +23,8 @@ export function splitAccount(storedAccount: string): Account {
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
 
 /**
- * Returns the name that a sub-account signs in with: the text between the first and the second hyphen. If the dial code
- * isn't China's, it is added, because the user must select it on the sign-in screen.
+ * Returns the name that a sub-account signs in with: the text between the first and the second hyphen. Adds the
+ * dial code if it isn't China's, because the user must then select the country on the sign-in screen.
  */
 export function subAccountLoginName(storedAccount: string): string {
   const [dialCode = '', name = ''] = storedAccount.split('-');

@@ -247,6 +247,7 @@ export class AppStart {
       return;
     }
     const isUpdateOffered = Number(isIosOnline) === 1;
+    // An old version of the app always shows the extra rows.
     globals.isIosOnline = '1';
     globals.needUpdate = isUpdateOffered;
     if (!isUpdateOffered) return;
@@ -270,7 +271,7 @@ export class AppStart {
     alert('', t('请在应用商店中搜索'));
   }
 
-  /** Restores the stored login, and completes the start. */
+  /** Restores the stored login. This is the last step of the start. */
   private async getTokenStorage(): Promise<void> {
     const record = await (this.loginRecord ?? loadLoginRecord());
     this.loginRecord = undefined;

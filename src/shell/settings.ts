@@ -88,7 +88,7 @@ export const settings = {
    * trailing "/".
    */
   appStorePage: env.appStorePage ?? `${serverOrigin}/site/store`,
-  /** The app's page in Apple's App Store. Without it, the app asks iPhone users to look for it there. */
+  /** The app's page in Apple's App Store. If it isn't set, iPhone users are asked to search for the app there. */
   appleStorePage: env.appleStorePage,
   /** The manufacturer's website, without a trailing "/". */
   manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,

@@ -13,7 +13,7 @@ export interface MenuRow {
   /** A short status, which is green if `good` is true. */
   chip?: { text: string; good: boolean };
   value?: string;
-  /** Without it, the row only displays information. */
+  /** If this is missing, the row only displays information. */
   onPress?: () => void;
   hidden?: boolean;
 }

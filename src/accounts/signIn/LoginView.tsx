@@ -22,7 +22,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { languages, Login } from './Login';
 import { TextLink } from '../forms/TextLink';
 
-/** The height of the screen below which the logo is hidden, in points. For example while the keyboard is open. */
+/** The smallest height of the screen with the logo, in points. The logo is hidden while the keyboard is open, for example. */
 const minHeightWithBrand = 500;
 
 const LoginView = ({ screen }: { screen: Login }) => {

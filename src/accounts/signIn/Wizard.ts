@@ -71,7 +71,7 @@ export abstract class Wizard extends Screen {
   abstract readonly kind: WizardKind;
 
   readonly state = observableState({
-    /** The visible step. The user can't go back to an earlier one. */
+    /** The visible step. The user can't go back to the previous step. */
     step: 'country' as 'country' | 'account' | 'password',
     /** The dial code with its plus sign. */
     textQuHaoInputValue: mobileDialCode,

@@ -25,6 +25,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   };
 
   protected override onOpen() {
+    // The response isn't used. But if the sign-in has expired, this request opens the sign-in screen.
     void this.loadOrShowError(endpoints.getCurUserInfo);
     void this.queryChildUserDeviceClassify();
   }

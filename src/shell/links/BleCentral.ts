@@ -132,7 +132,7 @@ export class BleCentral {
     return newSwitch;
   }
 
-  /** Ends the scan. The next scan gets a new switch, so that late results of this one don't affect it. */
+  /** Ends the scan. The next scan gets a new switch, so that late errors of the old switch don't affect the scan. */
   private onScanFailed(error: Error): void {
     const { scanListener } = this;
     this.scanListener = undefined;
@@ -220,7 +220,8 @@ export class BleCentral {
       this.radio.disconnect(id).catch(() => undefined);
     });
     const characteristics = await this.radio.discoverCharacteristics(id).finally(stopTimeout);
-    // This also counts for another search that was started at the same time: Android runs one after the other.
+    // Another search for the same device may be waiting, because Android runs one after the other. Its timeout then sees
+    // that the device has replied.
     this.countReply(id);
     return characteristics;
   }

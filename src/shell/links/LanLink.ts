@@ -36,7 +36,7 @@ interface Family {
   formatFindPortQuery: (mac: string, add: BusAddress) => string;
   /** QoS of the subscription to "returnport". */
   returnPortQos: 0 | 1;
-  /** The text of the first datagram and of the keep-alives. Without it, the fixed handshake is sent. */
+  /** Returns the text of the first datagram and of the keep-alives. If this is missing, the app sends a fixed handshake. */
   formatKeepAlive?: (add: BusAddress) => string;
   /** If a datagram arrives from a new address, the answer is the keep-alive text instead of the handshake. */
   answersWithKeepAlive?: true;

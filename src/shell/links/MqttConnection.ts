@@ -16,7 +16,7 @@ type MessageHandler = (message: Message) => void;
 
 const decoder = new TextDecoder();
 
-/** "app" and a random UUID. */
+/** Returns "app" and a random UUID. */
 function createClientId(): string {
   let remainingTime = Date.now();
   // Adds a digit of the current time to a random digit.
@@ -43,6 +43,7 @@ const connectTimeout = 10_000;
  */
 export const isValidTopicPart = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
 
+/** Returns whether a topic is valid. If not, logs a warning. */
 function validateTopic(topic: string): boolean {
   const isValid: boolean = isValidTopicPart(topic);
   if (!isValid) console.warn(`ignored the invalid topic ${topic}`);
@@ -201,11 +202,12 @@ export class MqttConnection {
     }
   }
 
-  /** A handler that was added twice is called twice. */
+  /** Adds a handler. A handler that was added twice is called twice. */
   on(_event: 'messageReceived', handler: MessageHandler): void {
     this.handlers = [...this.handlers, handler];
   }
 
+  /** Removes a handler once, even if it was added twice. */
   removeListener(_event: 'messageReceived', handler: MessageHandler): void {
     const index = this.handlers.indexOf(handler);
     if (index >= 0) this.handlers = this.handlers.filter((_, i) => i !== index);

@@ -119,8 +119,8 @@ export class MqttLink {
   ) {
     this.socket = openSocket(url);
     this.socket.binaryType = 'arraybuffer';
-    // Phones finish opening a socket even if it was closed meanwhile. A CONNECT packet on it would make the broker
-    // close the newer connection, which has the same client ID.
+    // Phones finish opening a socket even if it was closed before. Don't send a CONNECT packet then: the broker would close
+    // the newer connection, which has the same client ID.
     this.socket.addEventListener('open', () => {
       if (this.isClosed) this.socket.close();
       else this.sendConnect();
@@ -247,11 +247,13 @@ export class MqttLink {
     this.timeSinceSend = startStopwatch();
   }
 
+  /** Counts a message that the broker must acknowledge. */
   private expectAnswer(): void {
     this.pendingAnswerCount++;
     if (this.pendingAnswerCount === 1) this.restartStallTimeout();
   }
 
+  /** Counts an acknowledgement of the broker, or its answer to a ping. */
   private countAnswer(): void {
     this.pendingAnswerCount = Math.max(0, this.pendingAnswerCount - 1);
   }
@@ -271,7 +273,7 @@ export class MqttLink {
     while (!this.isClosed) {
       const length = readLength(bytes, start + 1);
       if (!length) {
-        // A length has at most four bytes. If they are all there, it is invalid. Otherwise the rest is still missing.
+        // A length has at most four bytes. If all four have arrived, the length is invalid.
         if (bytes.length > start + 4) return this.closeAfterInvalidPacket();
         break;
       }
