@@ -59,15 +59,16 @@ const encodeString = (value: string): [Uint8Array, Uint8Array] => {
 const readUint16 = (bytes: Uint8Array, start: number): number => (bytes[start]! << 8) | bytes[start + 1]!;
 
 /**
- * Reads a length as `encodePacket` writes it. `end` is the position after the length. Returns `undefined` if bytes are
- * missing, or if the length is invalid.
+ * Reads the length of a packet's body, as `encodePacket` writes it. The body begins after the length. Returns `undefined`
+ * if bytes are missing, or if the length is invalid.
  */
-function readLength(bytes: Uint8Array, start: number): { value: number; end: number } | undefined {
-  let value = 0;
+function readLength(bytes: Uint8Array, start: number): { bodyLength: number; bodyStart: number } | undefined {
+  let bodyLength = 0;
   for (let n = 0; n < 4 && start + n < bytes.length; n++) {
     const byte = bytes[start + n]!;
-    value |= (byte & 127) << (7 * n);
-    if (byte < 128) return { value, end: start + n + 1 };
+    bodyLength |= (byte & 127) << (7 * n);
+    const isLast = byte < 128;
+    if (isLast) return { bodyLength, bodyStart: start + n + 1 };
   }
   return undefined;
 }
@@ -277,14 +278,16 @@ export class MqttLink {
         if (bytes.length > start + 4) return this.closeAfterInvalidPacket();
         break;
       }
-      if (length.value > maxPacketLength) return this.closeAfterInvalidPacket();
-      const end = length.end + length.value;
-      if (end > bytes.length) break;
-      this.handlePacket(bytes[start]!, bytes.subarray(length.end, end));
-      start = end;
+      const { bodyLength, bodyStart } = length;
+      if (bodyLength > maxPacketLength) return this.closeAfterInvalidPacket();
+      const bodyEnd = bodyStart + bodyLength;
+      if (bodyEnd > bytes.length) break;
+      this.handlePacket(bytes[start]!, bytes.subarray(bodyStart, bodyEnd));
+      start = bodyEnd;
     }
     this.incompletePacket = start < bytes.length ? bytes.subarray(start) : noBytes;
-    if (this.cancelStallTimeout) this.restartStallTimeout();
+    const isWaitingForAnswer = this.cancelStallTimeout !== undefined;
+    if (isWaitingForAnswer) this.restartStallTimeout();
   }
 
   /** After an invalid packet, the beginning of the next one is unknown. */
