@@ -35,6 +35,8 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
         {rows.map(row => {
           const { label, unit, usesNumericKeyboard, toggle } = row;
           const text = editor.getFieldText(row);
+          // Leave out the property otherwise, because `undefined` would replace the field's own keyboard.
+          const keyboardProps = usesNumericKeyboard ? ({ keyboardType: 'numeric' } as const) : {};
           return (
             <View key={label} style={styles.row}>
               <Text onPress={closesOnTap && close} style={styles.label}>
@@ -46,7 +48,7 @@ export const EntryDialog = observer(({ screen: { editor, link } }: { screen: Col
               <NumberField
                 label={label}
                 unit={unit}
-                {...(usesNumericKeyboard && { keyboardType: 'numeric' })}
+                {...keyboardProps}
                 value={text ?? '--'}
                 readOnly={text === undefined}
                 autoFocus={rows.length === 1}

@@ -99,7 +99,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
         </View>
         <SegmentGroup label={settings.title}>
           {[keepChinese('手动运行'), keepChinese('自动运行'), thirdModeText].map((text, mode) => (
-            <ModeButton key={text} {...{ screen, name, mode, text }} />
+            <ModeButton key={text} screen={screen} name={name} mode={mode} text={text} />
           ))}
         </SegmentGroup>
         <View style={styles.tiles}>

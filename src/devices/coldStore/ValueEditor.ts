@@ -61,7 +61,10 @@ export class ValueEditor {
    */
   private filterSetPoint(setPoint: SettingField, input: string): string | RejectedText {
     const text = decimalTextFilter(input, { decimals: 1, negative: true });
-    if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
+    if (!text) {
+      this.screen.toast(t('INDEXWENDU01不能为空'));
+      return text;
+    }
     const isInBounds = clampNumberText(text, ...setPoint.bounds) === text;
     if (isInBounds) return text;
     this.screen.toast(t('INDEXWENDU0140110之间'));

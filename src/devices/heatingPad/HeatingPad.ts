@@ -79,7 +79,8 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   get hasUpgrade(): boolean {
     const { zaiXian, guJianVersion } = this.state;
-    return Boolean(zaiXian || guJianVersion) && !isUpToDate(guJianVersion, this.device.guJianBanBen);
+    const hasReported = Boolean(zaiXian || guJianVersion);
+    return hasReported && !isUpToDate(guJianVersion, this.device.guJianBanBen);
   }
 
   protected override onOpen() {

@@ -32,7 +32,11 @@ const outputTexts = {
   },
 } satisfies Record<Output, Record<string, TextKey>>;
 
-const formatLevel = (level: number) => (Number.isNaN(level) ? '--' : t(level ? 'DIANJI高电平' : 'DIANJI低电平'));
+function formatLevel(level: number): string {
+  if (Number.isNaN(level)) return '--';
+  const isHigh = level !== 0;
+  return t(isHigh ? 'DIANJI高电平' : 'DIANJI低电平');
+}
 
 const OutputControls = observer(({ motor, output }: { motor: Motor; output: Output }) => {
   const { name, on, off } = outputTexts[output];

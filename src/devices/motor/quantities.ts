@@ -5,7 +5,13 @@
 import { parseNumber } from '../kit/readings/parseNumber';
 import { formatRawNumber, truncateDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 
-/** A frequency or time in a message. The code stands for unit and decimals: [250, 1] is 2.50 kHz or 2.50 s. */
+/**
+ * The codes for the unit and the decimals of a frequency or time: whole Hz or seconds, hundredths or tenths of a kHz or
+ * second, and whole kHz or minutes.
+ */
+export const quantityCodes = { whole: 0, hundredths: 1, tenths: 2, wholeInLargeUnit: 3 };
+
+/** A frequency or time in a message. For example, [250, 1] is 2.50 kHz or 2.50 s. The code is one of `quantityCodes`. */
 export type ValueAndCode = readonly [value: number, code: number];
 
 /**
@@ -28,14 +34,15 @@ export function getSliderVal(value: number, max: number, min: number): number {
   return value;
 }
 
-/** The number of decimals for each code. */
+/** The number of decimals for each of the `quantityCodes`. */
 const decimalsByCode = [0, 2, 1, 0];
 
 /** Formats a frequency or a time. Returns `undefined` for unknown codes. */
 export function parseFreq(value: number, code: number): string | undefined {
   const decimals = decimalsByCode[code];
   if (decimals === undefined) return undefined;
-  return decimals ? formatRawNumber(value, decimals) : truncateDecimal(value, 0);
+  if (decimals === 0) return truncateDecimal(value, 0);
+  return formatRawNumber(value, decimals);
 }
 
 /** Whether the motor has this frequency: whole Hz up to 999, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
@@ -48,15 +55,15 @@ export function isFrequencyInRange({ value, unit }: Quantity, workMode: number):
 
 /** Converts a frequency for a command. Frequencies outside the motor's range become its limit. */
 export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
-  if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), 0];
+  if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), quantityCodes.whole];
   const kHz = parseNumber(entry);
   // The lowest frequency in this unit is 1.00 kHz.
-  if (Number.isNaN(kHz) || kHz < 1) return [100, 1];
-  if (kHz < 10) return [toScaledInteger(entry, 2), 1];
+  if (Number.isNaN(kHz) || kHz < 1) return [100, quantityCodes.hundredths];
+  if (kHz < 10) return [toScaledInteger(entry, 2), quantityCodes.hundredths];
   // The highest frequency of the fine mode is 15.0 kHz.
-  if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), 2];
-  if (kHz < 100) return [toScaledInteger(entry, 1), 2];
-  return [Math.min(toScaledInteger(entry, 0), 150), 3];
+  if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), quantityCodes.tenths];
+  if (kHz < 100) return [toScaledInteger(entry, 1), quantityCodes.tenths];
+  return [Math.min(toScaledInteger(entry, 0), 150), quantityCodes.wholeInLargeUnit];
 }
 
 /** The highest number in a command for a time, whatever its unit. */
@@ -76,10 +83,13 @@ export function calTimeMQVal(entry: string, unit: number): ValueAndCode | undefi
 
 /** The controller only accepts whole minutes, so other times are sent in seconds. */
 const convertMinutes = (minutes: number): ValueAndCode =>
-  Number.isInteger(minutes) ? [minutes, 3] : [Math.round(minutes * 60), 0];
+  Number.isInteger(minutes)
+    ? [minutes, quantityCodes.wholeInLargeUnit]
+    : [Math.round(minutes * 60), quantityCodes.whole];
 
 function convertSeconds(entry: string): ValueAndCode {
-  const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
+  const [, fraction = ''] = entry.split('.');
+  const decimals = Math.min(fraction.length, 2);
   return [Number(shiftDecimalPoint(entry, -decimals)), decimalsByCode.indexOf(decimals)];
 }
 
@@ -94,18 +104,18 @@ export const getFreqSliderValueByFreq = (value: number, code: number): number =>
 
 /** Returns the code of the frequency range at this position of the slider. */
 function getCodeAtPosition(position: number, workMode: number): number {
-  if (position < 1000) return 0;
-  if (position < 1900) return 1;
-  // In the fine mode, frequencies end at 15.0 kHz, so code 3 is not used.
+  if (position < 1000) return quantityCodes.whole;
+  if (position < 1900) return quantityCodes.hundredths;
+  // In the fine mode, frequencies end at 15.0 kHz, so whole kHz are not used.
   const isFineMode = workMode !== 0;
-  if (position < 2800 || isFineMode) return 2;
-  return 3;
+  if (position < 2800 || isFineMode) return quantityCodes.tenths;
+  return quantityCodes.wholeInLargeUnit;
 }
 
 /** Returns the frequency for a position of the slider. */
 export function setFreqBySliderValue(position: number, workMode: number): Quantity {
   const code = getCodeAtPosition(position, workMode);
-  const isInHertz = code === 0;
+  const isInHertz = code === quantityCodes.whole;
   return { value: parseFreq(position - positionsPerCode * code, code), unit: isInHertz ? 0 : 1 };
 }
 

@@ -5,7 +5,7 @@
 import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { itemAt, parseSwitch } from '../kit/readings/readings';
-import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './quantities';
+import { getFreqSliderValueByFreq, parseFreq, type Quantity, quantityCodes } from './quantities';
 
 function integerAt(list: unknown, position: number): number {
   const number = parseNumber(itemAt(list, position));
@@ -20,12 +20,12 @@ export function parseStatus(list: unknown) {
   // The code of a frequency or a time follows its value.
   const parseFrequency = (position: number): Quantity => {
     const code = numberFrom(position + 1);
-    const isInKHz = code > 0;
+    const isInKHz = code > quantityCodes.whole;
     return { value: parseFreq(numberFrom(position), code), unit: isInKHz ? 1 : 0 };
   };
   const parseTime = (position: number): Quantity => {
     const code = numberFrom(position + 1);
-    const isInMinutes = code === 3;
+    const isInMinutes = code === quantityCodes.wholeInLargeUnit;
     return { value: parseFreq(numberFrom(position), code), unit: isInMinutes ? 1 : 0 };
   };
   const parseSliderValue = (position: number) =>

@@ -107,6 +107,7 @@ export function parseStatus(layout: Layout, param: readonly unknown[]): { status
  */
 export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {
+    // With one channel, the report contains its limits directly, not in a list of their own.
     const list = channels.length > 1 ? itemAt(param, channel) : param;
     const values = names.map((_name, n) => toFiniteNumber(itemAt(list, n)));
     if (values.includes(undefined)) return undefined;

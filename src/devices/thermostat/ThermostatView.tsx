@@ -33,7 +33,9 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
     <>
       {mode === 'A' ? <AutoPanel {...panelProps} calibration={calibration} /> : null}
       {mode === 'A' ? <EmergencyStopTimerCard timers={timers} /> : null}
-      {mode === 'M' ? <ManualPanel {...{ link, switches, calibration, inching, timers }} /> : null}
+      {mode === 'M' ? (
+        <ManualPanel link={link} switches={switches} calibration={calibration} inching={inching} timers={timers} />
+      ) : null}
       <ThresholdCard {...panelProps}>
         <EmergencyStopRow switches={switches} runningIcon={screen.family.runningIcon} />
       </ThresholdCard>

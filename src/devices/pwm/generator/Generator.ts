@@ -67,7 +67,10 @@ export class Generator extends Screen<DeviceParams> {
       queries: ['find', 'CH-SETTING', 'SETTING', 'findport'],
       needsData: () => !this.isLoaded,
       paramHandlers: {
-        pwm_return: param => this.applyStatus(param),
+        pwm_return: param => {
+          this.applyStatus(param);
+          return true;
+        },
         'CH-SETTING': param => this.applyLimits(param),
         SETTING: param => {
           this.settingParam = parseSettings(param);
@@ -95,14 +98,13 @@ export class Generator extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  private applyStatus(param: unknown[]): true {
+  private applyStatus(param: unknown[]): void {
     const { status, channels } = parseStatus(this.kind.layout, param);
     runInAction(() => {
       applyReport(this.sheBeiData, status);
       this.channels.forEach((channel, n) => applyReport(channel, channels[n]!));
       this.state.hasReported = true;
     });
-    return true;
   }
 
   private applyLimits(param: unknown[]): boolean {

@@ -39,7 +39,7 @@ export const PanelView = ({ screen, panel, narrow }: Props) => (
         ) : null}
       </CardHeader>
       {panel.values.map(name => (
-        <ValueControl key={name} {...{ screen, panel, narrow, name }} />
+        <ValueControl key={name} screen={screen} panel={panel} narrow={narrow} name={name} />
       ))}
       {panel.hasRunButton ? <RunButton screen={screen} panel={panel} /> : null}
     </Card>

@@ -87,13 +87,15 @@ export class PwmSettingPage extends Screen<LimitsParams> {
 
   private applyLimits(param: unknown[]): boolean {
     const reportedLimits = parseLimits(this.kind.layout, param);
-    if (!reportedLimits.every(Boolean)) return false;
+    const areAllValid = reportedLimits.every(Boolean);
+    if (!areAllValid) return false;
     this.form.applyReport(reportedLimits[this.channel]!);
     this.clearOldChanges();
     const isFirstAfterReconnect = this.areLimitsStale;
     if (isFirstAfterReconnect) this.timeSinceFirstReport = startStopwatch();
     this.clearConfirmedChanges();
-    if (isFirstAfterReconnect && this.unansweredCount > 0) this.sendLimits();
+    const hasWaitingChanges = this.unansweredCount > 0;
+    if (isFirstAfterReconnect && hasWaitingChanges) this.sendLimits();
     this.areLimitsStale = false;
     return true;
   }

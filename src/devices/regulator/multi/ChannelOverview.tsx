@@ -50,18 +50,19 @@ const ChannelReading = observer(({ panel: { status }, large }: { panel: Panel; l
 interface ChannelColumnProps {
   screen: MultiChannelController;
   panel: Panel;
-  ch: number;
+  channelIndex: number;
   columnCount: number;
   readingSize: number;
 }
 
-const ChannelColumn = observer(({ screen, panel, ch, columnCount, readingSize }: ChannelColumnProps) => {
+const ChannelColumn = observer(({ screen, panel, channelIndex, columnCount, readingSize }: ChannelColumnProps) => {
   const { fault } = panel.status;
+  const isFirstInRow = channelIndex % columnCount === 0;
   return (
-    <View style={[styles.column, { width: `${100 / columnCount}%` }]} testID={`overview-${ch + 1}`}>
-      {ch % columnCount ? <View style={styles.divider} /> : null}
+    <View style={[styles.column, { width: `${100 / columnCount}%` }]} testID={`overview-${channelIndex + 1}`}>
+      {isFirstInRow ? null : <View style={styles.divider} />}
       <Text numberOfLines={1} style={styles.small}>
-        {screen.getChannelName(ch)}
+        {screen.getChannelName(channelIndex)}
       </Text>
       <Text style={[styles.small, styles.fault, { color: fault === 0 ? colors.good : colors.bad }]}>
         {getYiChangZhuangTai(fault) ?? ' '}
@@ -82,8 +83,15 @@ export const ChannelOverview = observer(({ screen }: { screen: MultiChannelContr
   const readingSize = Math.min(34, Math.floor(columnWidth / 3.7));
   return (
     <View style={styles.all}>
-      {channels.map((panel, ch) => (
-        <ChannelColumn key={panel.options.macAddress} {...{ screen, panel, ch, columnCount, readingSize }} />
+      {channels.map((panel, channelIndex) => (
+        <ChannelColumn
+          key={panel.options.macAddress}
+          screen={screen}
+          panel={panel}
+          channelIndex={channelIndex}
+          columnCount={columnCount}
+          readingSize={readingSize}
+        />
       ))}
     </View>
   );

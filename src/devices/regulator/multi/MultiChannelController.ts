@@ -99,10 +99,11 @@ export class MultiChannelController extends Screen<DeviceParams> {
     const { state } = this;
     applyReport(this.controllerState, parseControllerState(info));
     const hasNewChannels = param.length > state.panels.length;
-    if (hasNewChannels) state.panels = param.map((_, ch) => state.panels[ch] ?? this.createPanel(ch));
+    if (hasNewChannels)
+      state.panels = param.map((_, channelIndex) => state.panels[channelIndex] ?? this.createPanel(channelIndex));
     state.channelCount = param.length;
-    param.forEach((channel: unknown, ch) => {
-      const panel = state.panels[ch]!;
+    param.forEach((channel: unknown, channelIndex) => {
+      const panel = state.panels[channelIndex]!;
       const { status, counts } = parseChannel(channel);
       panel.applyStatus(status, Array.isArray(channel) ? channel : []);
       panel.applyCounts(counts);
@@ -111,15 +112,16 @@ export class MultiChannelController extends Screen<DeviceParams> {
   }
 
   /** Channels are counted from 0 in commands, but from 1 in MAC addresses. */
-  private createPanel(ch: number): Panel {
-    const sendCommand = (method: string, value: CommandParam) => this.wenDuSheBeiSetZong(method, `[${ch},${value}]`);
+  private createPanel(channelIndex: number): Panel {
+    const sendCommand = (method: string, value: CommandParam) =>
+      this.wenDuSheBeiSetZong(method, `[${channelIndex},${value}]`);
     const panel: Panel = new Panel(this, {
-      macAddress: `${this.mac}_${ch + 1}`,
+      macAddress: `${this.mac}_${channelIndex + 1}`,
       keypad: this.keypad,
       busy: this.busy,
       sendCommand,
       sendProgramCommand: sendCommand,
-      sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, `[${ch},${value}]`),
+      sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, `[${channelIndex},${value}]`),
       isControllerOff: () => this.controllerState.e_stop === 0,
       countdownRestarts: 'changed',
       idleTimeText: '--',
@@ -141,16 +143,16 @@ export class MultiChannelController extends Screen<DeviceParams> {
     toggleOptimistically(this, this.controllerState, name, newValue => this.wenDuSheBeiSetZong(name, newValue));
   }
 
-  getChannelName(ch: number): string {
-    return this.childDevices[ch]?.nickName ?? joinTexts(t('DUOLU通道'), ch + 1);
+  getChannelName(channelIndex: number): string {
+    return this.childDevices[channelIndex]?.nickName ?? joinTexts(t('DUOLU通道'), channelIndex + 1);
   }
 
   get childDeviceCount(): number {
     return this.childDevices.length;
   }
 
-  openChannel(ch: number): void {
-    const record = this.childDevices[ch];
+  openChannel(channelIndex: number): void {
+    const record = this.childDevices[channelIndex];
     if (!record) return;
     const params = { shebeiValue: record, isDuoLu: true, title: record.nickName };
     this.navigation.navigate(record.controllerURL as RouteName, params satisfies Partial<RegulatorParams>);

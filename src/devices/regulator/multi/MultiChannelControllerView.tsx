@@ -62,14 +62,14 @@ const PowerControls = observer(({ screen }: Props) => (
   </View>
 ));
 
-const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel: Panel }) => {
-  const name = screen.getChannelName(ch);
+const ChannelCard = observer(({ screen, channelIndex, panel }: Props & { channelIndex: number; panel: Panel }) => {
+  const name = screen.getChannelName(channelIndex);
   return (
-    <View testID={`channel-${ch + 1}`}>
+    <View testID={`channel-${channelIndex + 1}`}>
       <Card>
-        <Touch label={name} onPress={() => screen.openChannel(ch)}>
+        <Touch label={name} onPress={() => screen.openChannel(channelIndex)}>
           <CardHeader title={name}>
-            {ch < screen.childDeviceCount ? <Icon name="settings" size={22} color={colors.quiet} /> : null}
+            {channelIndex < screen.childDeviceCount ? <Icon name="settings" size={22} color={colors.quiet} /> : null}
           </CardHeader>
         </Touch>
         <PanelView panel={panel} />
@@ -84,12 +84,12 @@ const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel
  */
 const ChannelRows = observer(({ screen }: Props) => (
   <Card>
-    {Array.from({ length: screen.childDeviceCount }, (_, ch) => (
+    {Array.from({ length: screen.childDeviceCount }, (_, channelIndex) => (
       <Row
-        key={ch}
-        label={screen.getChannelName(ch)}
-        onPress={() => screen.openChannel(ch)}
-        last={ch === screen.childDeviceCount - 1}
+        key={channelIndex}
+        label={screen.getChannelName(channelIndex)}
+        onPress={() => screen.openChannel(channelIndex)}
+        last={channelIndex === screen.childDeviceCount - 1}
       />
     ))}
   </Card>
@@ -102,8 +102,8 @@ const OnlineControls = observer(({ screen }: Props) => (
       <ChannelOverview screen={screen} />
       <PowerControls screen={screen} />
     </Card>
-    {screen.channels.map((panel, ch) => (
-      <ChannelCard key={panel.options.macAddress} screen={screen} ch={ch} panel={panel} />
+    {screen.channels.map((panel, channelIndex) => (
+      <ChannelCard key={panel.options.macAddress} screen={screen} channelIndex={channelIndex} panel={panel} />
     ))}
   </>
 ));

@@ -98,16 +98,16 @@ export class ChannelSetup extends Screen<SettingsParams> {
   }
 
   /** The command contains the types of all channels, so it is only sent if all of them are known. */
-  setType(ch: number, type: number): void {
+  setType(channelIndex: number, type: number): void {
     this.pendingTypes.expectConfirmation();
-    showEntryOptimistically(this.state, 'pro_type', ch, type, () => {
+    showEntryOptimistically(this.state, 'pro_type', channelIndex, type, () => {
       const types = this.state.pro_type;
       if (types.every(Number.isFinite)) this.publishCommand('pro_type', types);
     });
   }
 
-  setSensor(ch: number, sensor: number): void {
-    this.publishCommand('ch_sensor', [ch, sensor]);
+  setSensor(channelIndex: number, sensor: number): void {
+    this.publishCommand('ch_sensor', [channelIndex, sensor]);
   }
 
   setOption(sensor: number, option: number): void {

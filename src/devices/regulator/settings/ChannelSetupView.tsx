@@ -74,21 +74,21 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
   const closeDialog = () => (state.shanChuSheBei = false);
   return (
     <Page testID="channel-setup">
-      {Array.from(state.tongDaoInfo.entries(), ([ch, sensorIndex]) => (
-        <View key={ch} testID={`setup-${ch + 1}`}>
-          <Card title={ch ? undefined : t('DUOLU通道数据设置')}>
-            <CardHeader title={joinTexts(t('DUOLU通道'), ch + 1)} />
+      {Array.from(state.tongDaoInfo.entries(), ([channelIndex, sensorIndex]) => (
+        <View key={channelIndex} testID={`setup-${channelIndex + 1}`}>
+          <Card title={channelIndex ? undefined : t('DUOLU通道数据设置')}>
+            <CardHeader title={joinTexts(t('DUOLU通道'), channelIndex + 1)} />
             <ChoiceRow
               label={keepChinese('运行类型:')}
               choices={typeChoices}
-              selected={findTypeChoice(state.pro_type[ch]!)}
-              onChoice={choice => screen.setType(ch, choice)}
+              selected={findTypeChoice(state.pro_type[channelIndex]!)}
+              onChoice={choice => screen.setType(channelIndex, choice)}
             />
             <OptionGroup
               label={keepChinese('数据来源:')}
               options={sensorOptions}
               selectedIndex={sensorIndex}
-              onChoice={sensor => screen.setSensor(ch, sensor)}
+              onChoice={sensor => screen.setSensor(channelIndex, sensor)}
             />
           </Card>
         </View>

@@ -99,7 +99,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     return [
       createSection('DIANYUAN产品信息'),
       info.createNameRow(),
-      ...this.channels.map((channel, ch) => this.createChannelRow(channel, ch + 1)),
+      ...this.channels.map((channel, channelIndex) => this.createChannelRow(channel, channelIndex + 1)),
       createLinkRow('channels', 'DUOLU通道设置', () =>
         this.navigation.navigate('SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen', { macAddress, sheBeiBusinessId }),
       ),

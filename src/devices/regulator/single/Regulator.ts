@@ -17,7 +17,6 @@ import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { wifiModuleMac } from '../../kit/link/commandTexts';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import type { EntryCount } from '../../kit/readings/entryCounts';
-import { itemAt } from '../../kit/readings/readings';
 import {
   createDeviceSettingsParams,
   createTimestampedReading,
@@ -88,8 +87,10 @@ export class Regulator extends Screen<RegulatorParams> {
         tm_return: report => runInAction(() => this.onBrokerReport(report)),
         rAiTotal: ({ param }) => runInAction(() => this.panel.applyCounts(parseRegulatorCounts(param) ?? {})),
         rself: ({ param }) => {
-          if (Array.isArray(param))
-            this.panel.inching.applyReport(parseNumber(itemAt(param, 0)), parseNumber(itemAt(param, 1)));
+          if (Array.isArray(param)) {
+            const [inchingMode, holdTime]: unknown[] = param;
+            this.panel.inching.applyReport(parseNumber(inchingMode), parseNumber(holdTime));
+          }
           this.busy.hide();
         },
         upload: ({ param }) => {

@@ -139,7 +139,10 @@ export class ThermostatLink {
         [`PROWT${mac}`]: report => runInAction(() => this.applyBrokerReport(report)),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
-            if (Array.isArray(param)) listeners.onInchingReport?.(param[0], param[1]);
+            if (Array.isArray(param)) {
+              const [mode, seconds]: unknown[] = param;
+              listeners.onInchingReport?.(mode, seconds);
+            }
             this.busy.hide();
           },
           upload: ({ param }) => {
@@ -172,7 +175,9 @@ export class ThermostatLink {
   get rules(): ModelRules {
     const { flags } = this.state;
     const { setPointTitles, ruleOverrides } = this.dialect;
-    return { ...getModelRules(flags), ...(!flags.isNewVersion && setPointTitles), ...ruleOverrides };
+    // These models have a start and a stop temperature, with titles of their own.
+    const titles = flags.isNewVersion ? undefined : setPointTitles;
+    return { ...getModelRules(flags), ...titles, ...ruleOverrides };
   }
   get unitSign(): string {
     return this.dialect.ruleOverrides?.unitSign ?? getUnitSign(this.state.status);
@@ -193,6 +198,7 @@ export class ThermostatLink {
       link.subscribe(topicPrefix + mac, 0);
     this.publishCommand('find', quoteValue(''));
     link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
+    // Unlike in other commands, the time in this query is always the same.
     if (this.listeners.onProgramReport)
       link.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
   }

@@ -9,12 +9,15 @@ import { inputSize } from './ValueRow';
 export const KeyboardInput = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
   const { title, unit, value, isWhole, decimals } = fields.getFieldConfig(name);
   const inputProps = { label: title, unit, testID: name, style: inputSize };
+  const takesOnlyDigits = isWhole && decimals === 0;
+  // Leave out the property otherwise, because `undefined` would replace the field's own keyboard.
+  const keyboardProps = takesOnlyDigits ? ({ keyboardType: 'number-pad' } as const) : {};
   return value === undefined ? (
     <ValueBox {...inputProps} value={undefined} disabled />
   ) : (
     <PendingField
       {...inputProps}
-      {...(isWhole && decimals === 0 && { keyboardType: 'number-pad' })}
+      {...keyboardProps}
       edit={fields.pendingEdit}
       field={name}
       reported={fields.getReportedText(name)}

@@ -65,10 +65,11 @@ function parseStatusUnit(status: unknown): number {
 
 function parseSettings(record: unknown[]) {
   const [, zone, unit, notice, bus] = record;
+  const hasReported = record.length > 0;
   return {
     zone: parseNumber(zone),
     unit: parseNumber(unit),
-    notice: record.length ? !equalsCode(notice, 0) : undefined,
+    notice: hasReported ? !equalsCode(notice, 0) : undefined,
     bus: parseModbusSettings(bus),
   };
 }

@@ -31,7 +31,8 @@ const sensorTexts = [keepChinese('正常'), keepChinese('传感器异常'), keep
 
 function formatSetPoint(setPoint: string | undefined, unit: string): string {
   if (setPoint === undefined) return '--';
-  return Number(setPoint) <= 0 ? '---' : setPoint + unit;
+  const isUnset = Number(setPoint) <= 0;
+  return isUnset ? '---' : setPoint + unit;
 }
 
 const InfoPanel = observer(({ link }: { link: ThermostatLink }) => {
@@ -69,9 +70,19 @@ const Controls = observer(({ screen }: { screen: RunLogThermostat }) => {
   const renderInput = (name: ValueName) => <KeyboardInput fields={fields} name={name} />;
   return (
     <>
-      {status?.mode === 'A' ? <AutoPanel {...{ link, switches, values, renderInput, calibration }} /> : null}
+      {status?.mode === 'A' ? (
+        <AutoPanel
+          link={link}
+          switches={switches}
+          values={values}
+          renderInput={renderInput}
+          calibration={calibration}
+        />
+      ) : null}
       {status?.mode === 'A' ? <EmergencyStopTimerCard timers={timers} /> : null}
-      {status?.mode === 'M' ? <ManualPanel {...{ link, switches, calibration, inching, timers }} /> : null}
+      {status?.mode === 'M' ? (
+        <ManualPanel link={link} switches={switches} calibration={calibration} inching={inching} timers={timers} />
+      ) : null}
       <InfoPanel link={link} />
     </>
   );

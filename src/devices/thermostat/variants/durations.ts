@@ -2,9 +2,11 @@
 import { keepChinese } from '../../../shell/i18n';
 
 export function convertMinutesToHoursAndMinutes(totalMinutes: number): Record<'hours' | 'minutes', number | '--'> {
-  return Number.isFinite(totalMinutes)
-    ? { hours: Math.floor(totalMinutes / 60), minutes: Math.round((totalMinutes % 60) * 100) / 100 }
-    : { hours: '--', minutes: '--' };
+  if (!Number.isFinite(totalMinutes)) return { hours: '--', minutes: '--' };
+  const hours = Math.floor(totalMinutes / 60);
+  const minutes = totalMinutes % 60;
+  const minutesWithTwoDecimals = Math.round(minutes * 100) / 100;
+  return { hours, minutes: minutesWithTwoDecimals };
 }
 
 export function minutesToHoursMinutes(totalMinutes: number): string {
