@@ -4,13 +4,13 @@ import { observer } from 'mobx-react-lite';
 import { ChoiceTiles, type TileAppearance } from '../../../widgets/entry/ChoiceTiles';
 import { colors } from '../../../widgets/theme';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
-import type { CommandCode, RecordEditor } from './RecordEditor';
+import { type CommandCode, commandCodes, type RecordEditor } from './RecordEditor';
 
 const tileAppearances: Record<CommandCode, TileAppearance> = {
-  '1': { icon: 'power', color: colors.good },
-  '0': { icon: 'power', color: colors.quiet },
-  '2': { icon: 'emergencyStop', color: colors.bad },
-  '3': { icon: 'play', color: colors.good },
+  [commandCodes.on]: { icon: 'power', color: colors.good },
+  [commandCodes.off]: { icon: 'power', color: colors.quiet },
+  [commandCodes.emergencyStop]: { icon: 'emergencyStop', color: colors.bad },
+  [commandCodes.endOfEmergencyStop]: { icon: 'play', color: colors.good },
 };
 
 interface CommandTilesProps {
@@ -24,17 +24,18 @@ interface CommandTilesProps {
 
 export const CommandTiles = observer(({ editor, selectedId, ...tilesProps }: CommandTilesProps) => {
   const { commandList, hasLoadingFailed } = editor.commands;
-  return commandList ? (
-    <ChoiceTiles
-      {...tilesProps}
-      choices={commandList.map(({ businessId, code, name }) => ({
-        label: name,
-        value: businessId,
-        ...tileAppearances[code],
-      }))}
-      selected={selectedId}
-    />
-  ) : (
-    <ListPlaceholder list={commandList} hasLoadingFailed={hasLoadingFailed} onRetry={() => void editor.getCommand()} />
-  );
+  if (!commandList)
+    return (
+      <ListPlaceholder
+        list={commandList}
+        hasLoadingFailed={hasLoadingFailed}
+        onRetry={() => void editor.getCommand()}
+      />
+    );
+  const choices = commandList.map(({ businessId, code, name }) => ({
+    label: name,
+    value: businessId,
+    ...tileAppearances[code],
+  }));
+  return <ChoiceTiles {...tilesProps} choices={choices} selected={selectedId} />;
 });

@@ -27,7 +27,8 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
     const { state } = this;
     const { duration, zhiXingCommandBusinessid } = state;
     if (!this.validateCommand(zhiXingCommandBusinessid)) return;
-    if (state.zhiXingTime.getTime() <= Date.now()) Object.assign(state, jiSuanKaiShiShiJian(duration));
+    const isOver = state.zhiXingTime.getTime() <= Date.now();
+    if (isOver) Object.assign(state, jiSuanKaiShiShiJian(duration));
     const values = { type: recordTypes.delay, zhiXingCommandBusinessid };
     await this.saveAndClose(
       { load: endpoints.getDelays, create: endpoints.createDelay, update: endpoints.updateDelay },

@@ -42,7 +42,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     /** The picker that is open. */
     picker: undefined as 'date' | 'time' | undefined,
     /** The number that the user is choosing from a list. */
-    editedNumber: undefined as [step: keyof LoopTimes, part: keyof TimeSpan] | undefined,
+    editedNumber: undefined as { span: keyof LoopTimes; part: keyof TimeSpan } | undefined,
     /** Whether the dialog to delete the loop is visible. */
     deleteXunHuanVisable: false,
   });
@@ -66,8 +66,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
 
   onNumberChosen(number: number): void {
     if (!this.state.editedNumber) return;
-    const [step, part] = this.state.editedNumber;
-    this.state[step] = { ...this.state[step], [part]: number };
+    const { span, part } = this.state.editedNumber;
+    this.state[span] = { ...this.state[span], [part]: number };
     this.state.editedNumber = undefined;
   }
 
@@ -89,10 +89,14 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     if (state.zhouQiSuiHou && !totalMinutes(state.suiHou)) return this.toast(t('SC100041'));
     if (!totalMinutes(state.zhouQi)) return this.toast(t('SC100042'));
     if (!this.validateCommand(state.kaiShiZhiXingCommandid)) return;
-    if (state.zhouQiSuiHou && !this.validateCommand(state.suiHouZhiXingCommandid)) return;
+    if (state.zhouQiSuiHou) {
+      const isFollowUpValid = this.validateCommand(state.suiHouZhiXingCommandid);
+      if (!isFollowUpValid) return;
+    }
     await this.changeStoredLoop(async storedLoop => {
       const { chosenStatus } = this;
-      const status = chosenStatus ?? (storedLoop?.state || state.status);
+      const presentStatus = storedLoop?.state || state.status;
+      const status = chosenStatus ?? presentStatus;
       const answer = await this.sendChange(storedLoop ? endpoints.updateLoop : endpoints.createLoop, {
         type: recordTypes.loop,
         kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,
@@ -102,8 +106,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
         state: status,
         businessId: storedLoop?.businessId ?? '',
       });
-      // If the user has touched the switch again meanwhile, the next save sends it.
-      if (!answer || this.chosenStatus !== chosenStatus) return;
+      // If the user has touched the switch again meanwhile, the next save sends its new position.
+      const hasTouchedSwitchAgain = this.chosenStatus !== chosenStatus;
+      if (!answer || hasTouchedSwitchAgain) return;
       this.chosenStatus = undefined;
       state.status = status;
     });

@@ -33,7 +33,7 @@ const TimeSpanInputs = observer(({ screen, span }: { screen: LoopEditor; span: k
           <TimeButton
             label={unit}
             value={twoDigits(screen.state[span][part])}
-            onPress={() => (screen.state.editedNumber = [span, part])}
+            onPress={() => (screen.state.editedNumber = { span, part })}
             testID={`${span}-${part}`}
           />
           <Text style={styles.unit}>{unit}</Text>
@@ -107,8 +107,8 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
       <ChoiceDialog
         visible={editedNumber !== undefined}
         title={t('SC100054')}
-        choices={editedNumber ? numberChoices[editedNumber[1]] : []}
-        selected={editedNumber && state[editedNumber[0]][editedNumber[1]]}
+        choices={editedNumber ? numberChoices[editedNumber.part] : []}
+        selected={editedNumber && state[editedNumber.span][editedNumber.part]}
         onChoice={number => screen.onNumberChosen(number)}
         onClose={() => (state.editedNumber = undefined)}
         closeOnTitlePress

@@ -19,8 +19,9 @@ import {
 } from './record';
 import type { RecordKind } from './RecordList';
 
-/** "1": on. "0": off. "2": emergency stop. "3": end of the emergency stop. */
-export type CommandCode = '0' | '1' | '2' | '3';
+/** The codes that the back end uses for the commands of a device. */
+export const commandCodes = { off: '0', on: '1', emergencyStop: '2', endOfEmergencyStop: '3' } as const;
+export type CommandCode = (typeof commandCodes)[keyof typeof commandCodes];
 
 export interface DeviceCommand {
   businessId: string;
@@ -32,16 +33,20 @@ const { thermostatClassId, thermostatV2ClassId } = settings.products;
 /** The `fenLu` that thermostats use for their emergency stop. */
 const emergencyStopChannel = '3';
 
-const getOfferedCommandCodes = (classId: string | undefined, fenLu: string): CommandCode[] =>
-  fenLu === emergencyStopChannel && (classId === thermostatClassId || classId === thermostatV2ClassId)
-    ? ['2', '3']
-    : ['1', '0'];
+function getOfferedCommandCodes(classId: string | undefined, fenLu: string): CommandCode[] {
+  const isThermostat = classId === thermostatClassId || classId === thermostatV2ClassId;
+  const isForEmergencyStop = isThermostat && fenLu === emergencyStopChannel;
+  return isForEmergencyStop
+    ? [commandCodes.emergencyStop, commandCodes.endOfEmergencyStop]
+    : [commandCodes.on, commandCodes.off];
+}
 
-/** Returns whether a stored record has the values that were sent to create it. */
-const hasValues = (record: DingShiRecord, values: Record<string, string>, { params }: Endpoint) =>
-  Object.entries(formatFieldsForBackEnd(record)).every(
-    ([name, value]) => !params?.includes(name) || value === values[name],
-  );
+/** Returns whether a stored record has the values that were sent to the endpoint that has created it. */
+function hasSentValues(record: DingShiRecord, values: Record<string, string>, { params = [] }: Endpoint): boolean {
+  const storedFields = Object.entries(formatFieldsForBackEnd(record));
+  const sentFields = storedFields.filter(([name]) => params.includes(name));
+  return sentFields.every(([name, value]) => value === values[name]);
+}
 
 /** The endpoints for one kind of record. */
 interface RecordEndpoints {
@@ -62,7 +67,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected readonly userDeviceBusinessId = asText(this.params.deviceBusinessId);
   /** The id of the record. Empty until the back end has stored it. */
   protected businessId = asText(parseDingShiRecord(this.params)?.businessId);
-  /** The values when the record was opened or last saved. A different value in the form was changed by the user. */
+  /** The values when the record was opened or last saved. Shows which values in the form the user has changed. */
   private baseline = formatFieldsForBackEnd(parseDingShiRecord(this.params));
   private saveCount = 0;
   /**
@@ -111,33 +116,27 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     return request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
   }
 
-  /**
-   * Sends a change, shows its result, and returns the response if it was successful. Otherwise, the list below reloads:
-   * the change may have been stored, or another phone may have deleted the record.
-   *
-   * If the editor has closed meanwhile, this only emits all `changeEvents`. Usually the list emits the second event when
-   * it closes, but it may already have closed before the change.
-   */
+  /** Sends a change and shows its result. Returns the response if it was successful and the editor is still open. */
   protected async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const answer = await this.requestEvenIfClosed(endpoint, values);
     if (!this.isOpen) {
+      // Emit the second event too: the list emits it when it closes, but that may have been before the change.
       this.changeEvents.forEach(event => emit(event));
       return undefined;
     }
-    if (this.showResult(endpoint, answer)) return answer;
+    const isSuccessful = this.showResult(endpoint, answer);
+    if (isSuccessful) return answer;
+    // Reload the list: the change may have been stored, or another phone may have deleted the record.
     emit(this.changeEvents[0]!);
     return undefined;
   }
 
   /**
-   * Saves the record, and closes the editor when the list shows the change. Another phone may have changed the record
-   * meanwhile. So this loads it again, and replaces only those `values` that the user has changed.
-   * `unconditionalValues` are always sent.
+   * Saves the record, and closes the editor when the list shows the change. If the user has closed the overlay before,
+   * the editor stays open.
    *
-   * After an unconfirmed creation, this looks for the record, and changes it if it was stored. Otherwise, there would be
-   * two records.
-   *
-   * If the user has closed the overlay before the end, the editor stays open.
+   * Another phone may have changed the record since the editor was opened. So this loads the record again, and replaces
+   * only those `values` that the user has changed. `unconditionalValues` are always sent.
    */
   protected saveAndClose(
     { load, create, update }: RecordEndpoints,
@@ -149,29 +148,31 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       const isLatestSave = () => saveNumber === this.saveCount;
       await this.unconfirmedCreation?.end;
       const { baseline, unconfirmedCreation } = this;
+
+      // Load the stored record. If the response to its creation was lost, it may be stored although its id is unknown.
+      // Without this search, the back end would then have two records.
       const mayBeStored = this.businessId !== '' || unconfirmedCreation !== undefined;
-      const loadStoredRecord = () => this.requestEvenIfClosed(load, values);
-      let storedAnswer = mayBeStored ? await loadStoredRecord() : undefined;
+      const loadRecords = () => this.requestEvenIfClosed(load, values);
+      let storedAnswer = mayBeStored ? await loadRecords() : undefined;
       // The user has closed the overlay. They may have gone back to the list and switched the record off after the back
       // end has read it, so load it again.
-      if (storedAnswer?.success && !isStillWaiting()) storedAnswer = await loadStoredRecord();
+      if (storedAnswer?.success && !isStillWaiting()) storedAnswer = await loadRecords();
       // The user has saved again. That save includes these changes.
       if (!isLatestSave()) return;
-      if (mayBeStored && !storedAnswer?.success) return showLoadFailure(this, load, storedAnswer);
-      const storedRecord = parseDingShiRecords(storedAnswer?.result).find(record =>
+      const hasLoadingFailed = mayBeStored && !storedAnswer?.success;
+      if (hasLoadingFailed) return showLoadFailure(this, load, storedAnswer);
+      const isEditedRecord = (record: DingShiRecord) =>
         this.businessId
           ? record.businessId === this.businessId
-          : hasValues(record, unconfirmedCreation!.values, create),
-      );
-      this.businessId ||= storedRecord?.businessId ?? '';
+          : hasSentValues(record, unconfirmedCreation!.values, create);
+      const storedRecord = parseDingShiRecords(storedAnswer?.result).find(isEditedRecord);
+      if (!this.businessId) this.businessId = storedRecord?.businessId ?? '';
+
+      // Send the stored values with the user's changes.
       const { businessId } = this;
+      const presentValues = storedRecord ? formatFieldsForBackEnd(storedRecord) : baseline;
       const changes = Object.entries(values).filter(([name, value]) => value !== baseline[name]);
-      const sentValues = {
-        ...(storedRecord ? formatFieldsForBackEnd(storedRecord) : baseline),
-        ...Object.fromEntries(changes),
-        ...unconditionalValues,
-        businessId,
-      };
+      const sentValues = { ...presentValues, ...Object.fromEntries(changes), ...unconditionalValues, businessId };
       // Without a response, we can't know whether the old or the new value is stored. So the next save must also send a
       // value that the user has changed back.
       for (const [name] of changes) delete baseline[name];
@@ -181,7 +182,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       if (!answer) return;
       // If the user has saved again meanwhile, the values of that save count.
       if (isLatestSave()) this.baseline = { ...sentValues, ...values };
-      this.businessId ||= asText(parseDingShiRecord(answer.result)?.businessId);
+      if (!this.businessId) this.businessId = asText(parseDingShiRecord(answer.result)?.businessId);
       await Promise.all(emit(this.changeEvents[0]!));
       if (isStillWaiting()) this.navigation.close();
     });

@@ -118,8 +118,8 @@ export class RecordList extends Screen<RecordListParams> {
     reportHandlers: {},
     // The content of the message does not matter, as long as it can be parsed.
     onMessage: ({ destinationName }, message) => {
-      if (destinationName === this.runTopic && message !== undefined)
-        this.runAfter(this.kind.reloadDelay, () => void this.getAllDingShi());
+      const hasRun = destinationName === this.runTopic && message !== undefined;
+      if (hasRun) this.runAfter(this.kind.reloadDelay, () => void this.getAllDingShi());
     },
   });
 
@@ -164,27 +164,28 @@ export class RecordList extends Screen<RecordListParams> {
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
     const newState = state === recordStates.enabled ? recordStates.disabled : recordStates.enabled;
     const values = { type, zhiXingCommandBusinessid, businessId, state: newState };
-    const isEnablingOnce = type !== recordTypes.weekly && newState === recordStates.enabled;
+    const runsOnce = type !== recordTypes.weekly;
+    const mayNeedNewDate = runsOnce && newState === recordStates.enabled;
     return this.runWithOverlay(async () => {
       // If this fails, the record stays disabled.
-      const canSwitch = isEnablingOnce ? await this.saveNextRun(businessId) : true;
+      const canSwitch = mayNeedNewDate ? await this.saveNextRun(businessId) : true;
       if (canSwitch) await this.sendChange(this.kind.switchEndpoint, values);
       else if (this.isOpen) void this.getAllDingShi();
     });
   }
 
   /**
-   * A delay, or a timer that runs only once, keeps its date. If this date has passed, the record would never run. So this
-   * saves its next run before the record is enabled: a delay starts again, and a timer runs at the next moment with the
-   * same time of day. It loads the record first, because another phone may have changed it. If this fails, it says so and
-   * returns `false`.
+   * Saves a new date for a delay, or for a timer that runs only once, if its date has passed. With the old date, the
+   * record would never run. A delay starts again, and a timer runs at the next moment with the same time of day.
    *
-   * The user may leave the list meanwhile, so this uses `request`, which also resolves then.
+   * Returns `false` and shows an error if the record could not be loaded or saved.
    */
   private async saveNextRun(businessId: string): Promise<boolean> {
+    // Unlike `sendRequest`, `request` also resolves if the user leaves the list meanwhile.
     const send = (endpoint: Endpoint, values: Record<string, Value>) =>
       request(endpoint, values).catch(() => undefined);
     const { loadEndpoint, updateEndpoint } = this.kind;
+    // Load the record again, because another phone may have changed it.
     const loadedAnswer = await send(loadEndpoint, this.listFilter);
     if (!loadedAnswer?.success) {
       if (this.isOpen) showLoadFailure(this, loadEndpoint, loadedAnswer);

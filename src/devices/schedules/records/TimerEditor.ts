@@ -38,11 +38,13 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     return postponeIfPassed(this.state.zhiXingTime);
   }
 
-  /** The time of day that the screen shows stays the same. */
+  /** Switches between a timer that runs once and a weekly one. The screen keeps showing the same time of day. */
   changeType(type: RecordType): void {
     const { state, shownTime } = this;
     Object.assign(state, { type, picker: undefined });
-    state[this.timeField] = moveToTime(state[this.timeField], shownTime);
+    // The new type uses another field for its time.
+    const newField = this.timeField;
+    state[newField] = moveToTime(state[newField], shownTime);
   }
 
   /** Selects or deselects a weekday. */

@@ -36,7 +36,8 @@ export function jiSuanKaiShiShiJian({ day, hour, minute }: Duration): DelayTimes
   // When summer time ends, an hour occurs twice, and `setDate` moves a time in the second of these hours to the first.
   if (day) sameTimeOfDay.setDate(sameTimeOfDay.getDate() + day);
   // A delay of 0 minutes lasts one minute. Otherwise it would be over before the back end receives it.
-  const minutes = hour * 60 + minute || (day ? 0 : 1);
+  const isZero = !day && !hour && !minute;
+  const minutes = isZero ? 1 : hour * 60 + minute;
   return { kaiShiTime, zhiXingTime: new Date(sameTimeOfDay.getTime() + minutes * 60_000) };
 }
 

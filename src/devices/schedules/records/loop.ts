@@ -36,7 +36,8 @@ const subtractAndKeepTwoDigits = (sum: number, part: number) => Math.max(0, sum 
 export function parseLoopTimes(zhouQiShiChang = '', suiHouShiJian = ''): LoopTimes {
   const wholePeriod = parseTimeSpan(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
   const suiHou = parseTimeSpan(/^(\d\d)(\d\d)$/, suiHouShiJian);
-  if (totalMinutes(wholePeriod) < totalMinutes(suiHou)) return { zhouQi: zeroTimeSpan, suiHou };
+  const isPeriodTooShort = totalMinutes(wholePeriod) < totalMinutes(suiHou);
+  if (isPeriodTooShort) return { zhouQi: zeroTimeSpan, suiHou };
   return {
     zhouQi: {
       hours: subtractAndKeepTwoDigits(wholePeriod.hours, suiHou.hours),

@@ -32,7 +32,7 @@ export function formatTimerLines(record: DingShiRecord): CardLines {
   ];
 }
 
-const appendUnit = (numberText: string, unit: TextKey) => numberText && joinTexts(numberText, t(unit));
+const appendUnit = (numberText: string, unit: TextKey) => (numberText ? joinTexts(numberText, t(unit)) : '');
 
 export function formatDelayLines(record: DingShiRecord): CardLines {
   if (record.type !== recordTypes.delay) return [];

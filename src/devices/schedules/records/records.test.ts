@@ -753,7 +753,7 @@ describe('the loop editor', () => {
     await flushPromises();
     const { state } = screen;
     const choose = (span: 'zhouQi' | 'suiHou', number: number) => {
-      state.editedNumber = [span, 'minutes'];
+      state.editedNumber = { span, part: 'minutes' };
       screen.onNumberChosen(number);
     };
     await screen.deleteXunHuan();

@@ -127,7 +127,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   changeType(once: boolean): void {
     const { state } = this;
-    if (!this.kind.hasEnd && once !== state.once) {
+    const usesOtherField = !this.kind.hasEnd && once !== state.once;
+    if (usesOtherField) {
       if (once) state.zhiXingTime = moveToTime(state.zhiXingTime, state.kaiShiTime);
       else state.kaiShiTime = moveToTime(state.kaiShiTime, state.zhiXingTime);
     }
@@ -165,13 +166,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    * call this, so the second call does nothing.
    */
   onInputBlur(input: InputIndex): void {
-    if (!this.focusedInputs.delete(input)) return;
+    const hadFocus = this.focusedInputs.delete(input);
+    if (!hadFocus) return;
     const { normalizesInput, decimals, ranges } = this.kind;
     const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
     const numberText = normalizesInput ? roundDecimal(entry, decimals) : normalizeDecimal(entry);
     if (numberText === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
     const [min, max, message] = ranges[input];
-    if (Number(numberText) < min || Number(numberText) > max) return this.rejectInput(input, t(message));
+    const isOutOfRange = Number(numberText) < min || Number(numberText) > max;
+    if (isOutOfRange) return this.rejectInput(input, t(message));
     this.rejectedInputs.delete(input);
     this.value = replaceInputText(this.value, input, numberText);
     if (!normalizesInput) return;
@@ -199,7 +202,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    * sends nothing and closes, because the list below has the converted slot.
    */
   private updateWenKong(): void {
-    if (warnIfUnitChanged(this, this.kind.unit, this.presentUnit)) {
+    const hasUnitChanged = warnIfUnitChanged(this, this.kind.unit, this.presentUnit);
+    if (hasUnitChanged) {
       this.state.waitModalShow = false;
       this.runAfter(2500, () => this.navigation.close());
       return;
@@ -216,7 +220,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
     this.unconfirmedSlot = wasSent ? toComparableText(slot, this.params.isNewVersion) : '';
     this.cancelTimeout?.();
-    this.cancelTimeout = this.startTimeout(this.unconfirmedSlot ? replyTimeout : 0, () => this.onReplyTimeout());
+    // If the slot wasn't sent, there can't be a reply.
+    const timeout = this.unconfirmedSlot ? replyTimeout : 0;
+    this.cancelTimeout = this.startTimeout(timeout, () => this.onReplyTimeout());
   }
 
   /** Returns everything that the user can change, as a text. */
@@ -278,7 +284,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.toast(t('SC1000167'));
     // Keep the editor open if the user has closed the waiting dialog and edits the slot again.
     this.runAfter(1000, () => {
-      if (!this.focusedInputs.size && this.getEntry() === sentEntry) this.navigation.close();
+      const isEditedAgain = this.focusedInputs.size > 0 || this.getEntry() !== sentEntry;
+      if (!isEditedAgain) this.navigation.close();
     });
   }
 }

@@ -37,9 +37,9 @@ const TimesCard = observer(({ screen }: { screen: SlotEditor }) => {
       testID={`${field}-${mode}`}
     />
   );
-  const renderLabelledTimeBox = (...boxArgs: Parameters<typeof renderTimeBox>) => (
-    <LabelledRow label={boxArgs[0]}>
-      <View style={styles.dateWidth}>{renderTimeBox(...boxArgs)}</View>
+  const renderLabelledTimeBox = (label: string, field: TimeField, mode: 'date' | 'time') => (
+    <LabelledRow label={label}>
+      <View style={styles.dateWidth}>{renderTimeBox(label, field, mode)}</View>
     </LabelledRow>
   );
   if (kind.hasEnd)

@@ -84,10 +84,8 @@ export class SlotList extends Screen<ScheduleParams> {
   /** Enables or disables a slot. The list shows the change when the device has replied. */
   updateState(slot: TempReserveSlot): void {
     this.busy.caoZuoZhongEnable();
-    const switchedSlot = createChangedSlot(
-      slot,
-      slot.enabled ? { enabled: 0 } : { enabled: 1, ...this.createNextRun(slot) },
-    );
+    const changes = slot.enabled ? { enabled: 0 } : { enabled: 1, ...this.createNextRun(slot) };
+    const switchedSlot = createChangedSlot(slot, changes);
     this.link.sendWhenConnected(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
   }
 
@@ -97,10 +95,13 @@ export class SlotList extends Screen<ScheduleParams> {
    */
   private createNextRun(slot: TempReserveSlot): SlotChanges {
     const { weekMask, start, end } = slot;
-    if (weekMask || !start) return {};
+    const isRepeated = weekMask !== 0;
+    const wasNeverSet = start === 0;
+    if (isRepeated || wasNeverSet) return {};
     const endDate = this.kind.hasEnd && end ? new Date(end) : undefined;
     const nextStart = findNextStart(new Date(start), endDate, slot);
-    return nextStart.getTime() === start ? {} : createTimeChanges(nextStart, endDate);
+    const keepsStart = nextStart.getTime() === start;
+    return keepsStart ? {} : createTimeChanges(nextStart, endDate);
   }
 
   editSlot(value: TempReserveSlot): void {

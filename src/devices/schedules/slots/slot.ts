@@ -51,13 +51,15 @@ function parseSlot(row: unknown): TempReserveSlot | undefined {
   const readNumber = (position: number) => parseNumber(orgin[position]);
   const readTime = (position: number) =>
     Math.abs(readNumber(position)) < maxSeconds ? readNumber(position) * 1000 : undefined;
+  const id = readNumber(0);
   const start = readTime(slotPositions.start);
   const mode = readNumber(slotPositions.mode);
   const first = readNumber(slotPositions.first);
   const second = readNumber(slotPositions.second);
   const weekMask = readNumber(slotPositions.weekMask);
-  if (start === undefined || !Number.isInteger(weekMask) || weekMask < 0) return undefined;
-  if (![readNumber(0), mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)))) return undefined;
+  const isWeekMaskValid = Number.isInteger(weekMask) && weekMask >= 0;
+  const areNumbersValid = [id, mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)));
+  if (start === undefined || !isWeekMaskValid || !areNumbersValid) return undefined;
   return {
     orgin,
     start,
@@ -71,11 +73,15 @@ function parseSlot(row: unknown): TempReserveSlot | undefined {
 }
 
 /** Leaves out invalid slots. */
-export const parseSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(row => parseSlot(row) ?? []);
+export const parseSlots = (alarm: unknown[]): TempReserveSlot[] =>
+  alarm.map(row => parseSlot(row)).filter(slot => slot !== undefined);
 
 /** Formats the time of a slot. If the slot is repeated, the text has no date. */
-export const formatSlotTime = (ms: number | undefined, weekMask: number): string =>
-  ms === undefined ? '--' : DateUtils.formatDate(new Date(ms), weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
+export function formatSlotTime(ms: number | undefined, weekMask: number): string {
+  if (ms === undefined) return '--';
+  const isRepeated = weekMask !== 0;
+  return DateUtils.formatDate(new Date(ms), isRepeated ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
+}
 
 /**
  * Converts a slot to a text. If a slot that was sent and one that the device lists have the same text, the device has

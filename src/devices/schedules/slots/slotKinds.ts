@@ -59,6 +59,7 @@ const createTemperatureKind: CreateSlotKind = device => {
   const labels: Pair<string> = isNewVersion
     ? [`${t('WENDURIZHI开始')}：`, `${t('YAOKONG暂停')}：`]
     : [`${t('INDEXWENDU01设定')}：`, `${t('INDEXWENDU01回差')}：`];
+  const normalRanges: Pair<Range> = isNewVersion ? [value, value] : [value, hysteresis];
   return {
     editorRoute: 'XiuGaiWenKongScreen',
     hasEnd: false,
@@ -70,7 +71,7 @@ const createTemperatureKind: CreateSlotKind = device => {
     timeTitle: t('SC10006'),
     actionTitle: t('SC100018'),
     normalizesInput: !isGaoWen,
-    ranges: isGaoWen ? [wideValue, wideHysteresis] : [value, isNewVersion ? value : hysteresis],
+    ranges: isGaoWen ? [wideValue, wideHysteresis] : normalRanges,
   };
 };
 
@@ -100,5 +101,7 @@ export const startLabel = keepChinese('开始时间:');
 export const endLabel = keepChinese('结束时间:');
 
 /** Formats a control value. High-temperature models report whole units, and all other devices report tenths. */
-export const formatSlotValue = (value: number, { decimals }: SlotKind, { isGaoWen }: Device): string =>
-  (isGaoWen ? normalizeDecimal(value) : shiftAndRound(value, 1, decimals)) ?? '';
+export function formatSlotValue(value: number, { decimals }: SlotKind, { isGaoWen }: Device): string {
+  const text = isGaoWen ? normalizeDecimal(value) : shiftAndRound(value, 1, decimals);
+  return text ?? '';
+}
