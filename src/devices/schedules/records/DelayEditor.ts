@@ -16,7 +16,10 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
     zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
   });
 
-  /** The delay starts now, not when the user saves it, unless it is over by then. */
+  /**
+   * Runs when the user turns a wheel. The delay starts at this moment, not when the user saves it, unless it is over by
+   * then.
+   */
   readonly onWheelChange = (wheel: keyof Duration, value: number): void => {
     const duration = { ...this.state.duration, [wheel]: value };
     Object.assign(this.state, { duration }, jiSuanKaiShiShiJian(duration));

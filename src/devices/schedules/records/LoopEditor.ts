@@ -25,7 +25,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   private readonly storedLoop = parseDingShiRecord(this.params.xunHuanInfo);
   private readonly storedTimes = parseLoopTimes(this.storedLoop?.zhouQiShiChang, this.storedLoop?.suiHouShiJian);
   private readonly initialStart = dateOrNow(this.storedLoop?.kaiShiTime);
-  /** What the user has chosen with the switch, until it is known to be stored. */
+  /** The state that the user has chosen with the switch. `undefined` if they haven't, or once it is stored. */
   private chosenStatus?: RecordState;
   readonly state = observableState({
     /** When the loop starts. */
@@ -52,8 +52,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   /**
-   * After the date, the picker for the time opens. If the day is over, the picker stays open, so that the user can correct
-   * the month or the year. A running loop may keep the day on which it has started.
+   * Runs when the user has selected the date or the time in a picker. After the date, the picker for the time opens. If the
+   * day is over, the picker stays open, so that the user can correct the month or the year. A running loop may keep the day
+   * on which it has started.
    */
   onDateTimePicked(date: Date): void {
     const { state } = this;
@@ -81,8 +82,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   /**
-   * Saves the loop. Another phone may have switched it on or off meanwhile, and this stays, unless the user has touched
-   * the switch.
+   * Saves the loop. If another phone has switched the loop on or off meanwhile, it stays so, unless the user has touched the
+   * switch.
    */
   async saveXunHuan(): Promise<void> {
     const { state } = this;

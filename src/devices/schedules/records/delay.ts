@@ -41,7 +41,7 @@ export function jiSuanKaiShiShiJian({ day, hour, minute }: Duration): DelayTimes
   return { kaiShiTime, zhiXingTime: new Date(sameTimeOfDay.getTime() + minutes * 60_000) };
 }
 
-/** The fields must fit each other, so always send all of them. */
+/** Returns the fields of a delay for a request. They must match each other, so always send all of them. */
 export const formatDelay = ({ day, hour, minute }: Duration, { kaiShiTime, zhiXingTime }: DelayTimes) => ({
   yanShiTian: String(day),
   yanShiXiaoShi: String(hour),

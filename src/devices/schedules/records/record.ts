@@ -78,7 +78,10 @@ export interface DingShiRecord {
    * text, in Beijing time.
    */
   kaiShiTime: number | undefined;
-  /** When a delay or a timer that runs once is due. In the same format as `kaiShiTime`. */
+  /**
+   * The time at which a delay runs, or a timer that runs once, in Unix milliseconds. Requests contain it as text, in Beijing
+   * time.
+   */
   zhiXingTime: number | undefined;
   /** The id of the command to run. */
   zhiXingCommandBusinessid: string;
@@ -110,6 +113,7 @@ export interface EditorParams {
   fenLu?: string | number;
 }
 
+/** The weekdays of a timer that has none, in the format of `DingShiRecord.xingQi`. */
 export const noDays = '00000000';
 export const parseWeekdays = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
 
@@ -148,8 +152,8 @@ export const parseDingShiRecords = (result: unknown): DingShiRecord[] =>
 export const parseDingShiRecord = (value: unknown): DingShiRecord | undefined => parseDingShiRecords([value])[0];
 
 /**
- * The fields that an editor can replace one by one. The duration of a delay is not among them, because it must fit
- * the times.
+ * The fields that an editor can replace one by one. The duration of a delay isn't one of them, because it must match the
+ * start and the end.
  */
 const independentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
 /** The back end sends times as Unix milliseconds, but expects them as text. */
@@ -159,8 +163,8 @@ export const formatFieldsForBackEnd = (record?: DingShiRecord): Record<string, s
   Object.fromEntries(independentFields.map(name => [name, formatFieldForBackEnd(record?.[name])]));
 
 /**
- * Says why a change has failed if the stored records could not be loaded before it. Without a response, this is not
- * `showFailure`: the change was not sent, so its result is known.
+ * Says that a change has failed because the stored records could not be loaded before it. If there was no response, the
+ * toast differs from that of `showFailure`: the change wasn't sent, so it can't have been stored.
  */
 export function showLoadFailure(screen: Screen, endpoint: Endpoint, answer: ApiResult | undefined): void {
   if (answer) screen.showFailure(endpoint, answer);

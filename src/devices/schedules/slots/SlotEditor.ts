@@ -45,8 +45,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   readonly kind: SlotKind;
   readonly state;
   private readonly listedSlot = this.params.value!;
+  /** The minute in which the user has opened the editor. */
   private readonly openedAt = getStartOfMinute();
-  /** The sign of the device's unit. It differs from that in `kind` if somebody has changed the unit. */
+  /** The symbol of the device's unit. It differs from `kind.unit` if somebody has changed the unit since. */
   private presentUnit: string;
   /** The last valid texts of the two inputs. */
   private value: Pair<string>;
@@ -62,7 +63,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly rejectedInputs = new Map<InputIndex, string>();
   /** The slot that was sent but not confirmed yet, as `toComparableText` returns it. Empty if there is none. */
   private unconfirmedSlot = '';
-  /** What the user had entered when the slot was last sent, as `getEntry` returns it. */
+  /** Everything that the user had entered when the slot was last sent, as `getEntry` returns it. */
   private sentEntry = '';
   private cancelTimeout?: () => void;
   private readonly topics = getScheduleTopics(this.params.macAddress);
@@ -198,8 +199,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   /**
-   * "Update the temperature control": sends the slot, unless an input was rejected and not corrected. If the unit has changed,
-   * sends nothing and closes, because the list below has the converted slot.
+   * "Update the temperature control": sends the slot, unless an input was rejected and not corrected. If the device's unit
+   * has changed, sends nothing and closes the editor. The device has converted the slot, so the user must open it again.
    */
   private updateWenKong(): void {
     const hasUnitChanged = warnIfUnitChanged(this, this.kind.unit, this.presentUnit);
@@ -271,7 +272,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
 
   /**
    * Runs when the device sends its list of slots. The slot was saved only if the list contains it: the device also sends
-   * the list when another phone queries it, and when it refuses a change.
+   * the list when another phone queries it, and when it rejects a change.
    */
   private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot, sentEntry } = this;

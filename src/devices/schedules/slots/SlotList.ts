@@ -27,7 +27,10 @@ export class SlotList extends Screen<ScheduleParams> {
     /** The unit of the listed slots. */
     unit: this.params.unit,
   });
-  /** The unit of the next list. The device converts its slots when somebody changes the unit. */
+  /**
+   * The unit that the device has reported last. When somebody changes the unit, the device converts its slots, so the next
+   * list has this unit.
+   */
   private presentUnit = this.params.unit;
   readonly listRequest = new ListRequest(this, () => this.link.sendWhenConnected(() => this.findtemp()));
   readonly busy = new BusyOverlay(this);

@@ -21,7 +21,7 @@ export interface ScheduleParams {
   isCurrentVersion: boolean;
 }
 
-/** The positions of the values in the array that the device uses for a slot. Position 0 is the id. */
+/** The positions of the values in the array that the device sends for a slot. Position 0 contains the slot's id. */
 const slotPositions = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
 
 /** A slot of a schedule: the time at which the device starts to use two new control values. */
