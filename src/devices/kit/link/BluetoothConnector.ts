@@ -110,10 +110,10 @@ export class BluetoothConnector {
    * Shares the connection of the screen below, or waits until that screen has connected. `isInUse` means that commands
    * go over Bluetooth. Only then does this page receive reports from the device too.
    */
-  async shareConnection(isInUse: boolean): Promise<void> {
+  async shareConnection({ isInUse }: { isInUse: boolean }): Promise<void> {
     if (this.state.connStat === connStats.disconnected && !isInUse) return;
     if (BleModuleDianYuan.isConnecting && !isInUse) {
-      this.screen.runAfter(retryDelay, () => void this.shareConnection(false));
+      this.screen.runAfter(retryDelay, () => void this.shareConnection({ isInUse }));
       return;
     }
     const id = isInUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);

@@ -155,12 +155,13 @@ export class BluetoothLink {
   async write(text: string): Promise<boolean> {
     const rollBack = getRollbackOfCurrentCommand();
     const isOwnConnection = this.id === this.module.peripheralId;
-    const isWritten =
-      isOwnConnection &&
-      (await this.module.write(text).then(
+    let isWritten = false;
+    if (isOwnConnection) {
+      isWritten = await this.module.write(text).then(
         () => true,
         () => false,
-      ));
+      );
+    }
     if (!isWritten) rollBack?.();
     return isWritten;
   }

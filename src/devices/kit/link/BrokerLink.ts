@@ -113,7 +113,7 @@ export class BrokerLink {
     // A command got no reply, so the screen may show outdated values. Repeat all queries, even those that were
     // answered.
     this.screen.listen('unanswered', key => {
-      if (key === this.screen.navigation.key) this.subscribeAndQueryWhenConnected(true);
+      if (key === this.screen.navigation.key) this.subscribeAndQueryWhenConnected({ repeatsAllQueries: true });
     });
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
@@ -130,21 +130,21 @@ export class BrokerLink {
   }
 
   /** Subscribes and queries now, or once the client is connected if the screen is still open by then. */
-  private subscribeAndQueryWhenConnected(repeatAllQueries = false): void {
+  private subscribeAndQueryWhenConnected(options?: { repeatsAllQueries: boolean }): void {
     const wasDisconnected = !mqttClient.isConnected();
     mqttInit(() => {
       if (!this.screen.isOpen) return;
       this.hasSubscribedOnConnection = wasDisconnected;
-      this.subscribeAndQuery(repeatAllQueries);
+      this.subscribeAndQuery(options);
     });
   }
 
-  private subscribeAndQuery(repeatAllQueries = false): void {
+  private subscribeAndQuery({ repeatsAllQueries } = { repeatsAllQueries: false }): void {
     this.lastQueriedAt = performance.now();
     this.options.connectQjMqtt();
     this.hasSubscribed = true;
     for (const { query, needsData } of this.initialQueries) {
-      const isNeeded = repeatAllQueries || !needsData || needsData();
+      const isNeeded = repeatsAllQueries || !needsData || needsData();
       if (isNeeded) query();
     }
   }
@@ -172,7 +172,7 @@ export class BrokerLink {
   /** The device is online. It may have been offline when the screen queried it. */
   private repeatUnansweredQueries(): void {
     const isDataMissing =
-      this.isOutdated || [this.options, ...this.initialQueries].some(({ needsData }) => needsData?.());
+      this.isOutdated || this.options.needsData?.() || this.initialQueries.some(({ needsData }) => needsData?.());
     if (!isDataMissing) return;
     const remainingDelay = this.lastQueriedAt + this.retryDelay - performance.now();
     if (remainingDelay <= 0) {
@@ -208,7 +208,8 @@ export class BrokerLink {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {
       if (!this.screen.isOpen) return send();
-      if (this.options.subscribesFirst && !this.hasSubscribedOnConnection && mqttClient.isConnected()) {
+      const mustSubscribe = this.options.subscribesFirst && !this.hasSubscribedOnConnection;
+      if (mustSubscribe && mqttClient.isConnected()) {
         this.hasSubscribedOnConnection = true;
         this.subscribeAndQuery();
       }
@@ -232,30 +233,41 @@ export class BrokerLink {
 
   private readonly onMessageReceived = (message: Message): void => {
     const { reportHandlers, listHandlers, onMessage } = this.options;
-    const topic = message.destinationName;
-    const handler = findOwnEntry(reportHandlers, topic);
-    const listHandler = findOwnEntry(listHandlers, topic);
-    if (!handler && !listHandler && !onMessage) return;
+    const { destinationName: topic, retained: isStored } = message;
+    const hasReportHandler = findOwnEntry(reportHandlers, topic) !== undefined;
+    const hasListHandler = findOwnEntry(listHandlers, topic) !== undefined;
+    if (!hasReportHandler && !hasListHandler && !onMessage) return;
     // The broker delivers its stored message after each subscription. It may be older than what has arrived since.
-    if (message.retained && this.liveTopics.has(topic)) return;
-    if (!message.retained) this.liveTopics.add(topic);
+    if (isStored && this.liveTopics.has(topic)) return;
+    if (!isStored) this.liveTopics.add(topic);
     const content = parseMessage(message);
-    const passOn = (report = content) => {
-      onMessage?.(message, report);
-      if (Array.isArray(report)) return listHandler?.(report, message);
-      if (!isRecord(report) || !handler) return;
-      const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']);
-      reportHandler?.(report, message);
-    };
-    const isStored = message.retained;
-    if (handler && isRecord(content) && typeof content['isOnLine'] === 'boolean')
+    const isOnlineReport = hasReportHandler && isRecord(content) && typeof content['isOnLine'] === 'boolean';
+    if (isOnlineReport) {
+      const passOn = (report: Report) => this.callHandlers(message, report);
       return this.onlineReports.handleReport({ topic, content, isStored, passOn });
-    if (handler && content !== undefined && !isStored) {
+    }
+    const isPresentReport = hasReportHandler && content !== undefined && !isStored;
+    if (isPresentReport) {
       this.isOutdated = false;
       this.onlineReports.handleOtherReport();
     }
-    passOn();
+    this.callHandlers(message, content);
   };
+
+  /** Passes the content of a message to the handlers for its topic. */
+  private callHandlers(message: Message, content: unknown): void {
+    const { reportHandlers, listHandlers, onMessage } = this.options;
+    const topic = message.destinationName;
+    onMessage?.(message, content);
+    if (Array.isArray(content)) {
+      findOwnEntry(listHandlers, topic)?.(content, message);
+      return;
+    }
+    const handler = findOwnEntry(reportHandlers, topic);
+    if (!isRecord(content) || !handler) return;
+    const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, content['method']);
+    reportHandler?.(content, message);
+  }
 }
 
 /** Ignores inherited properties, because a device could send a method like "constructor". */

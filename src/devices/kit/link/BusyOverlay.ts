@@ -21,7 +21,7 @@ export class BusyOverlay {
      * Set if the overlay belongs to a tap on a switch. The overlay is invisible during "now", which lasts for
      * `switchOverlayDelay`.
      */
-    lastSwitched: undefined as 'now' | 'before' | undefined,
+    delayAfterSwitch: undefined as 'running' | 'over' | undefined,
   });
   private cancelTimeout?: () => void;
   private cancelDelay?: () => void;
@@ -33,7 +33,7 @@ export class BusyOverlay {
   /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
   /** Returns the time since the overlay was shown, in ms. */
-  private elapsed = () => 0;
+  private timeSinceShown = () => 0;
 
   constructor(private readonly screen: Screen) {
     screen.onFirstShown(() => {
@@ -85,9 +85,9 @@ export class BusyOverlay {
 
   /** Hides the overlay for a moment after a tap on a switch. */
   delayShowing(): void {
-    this.state.lastSwitched = 'now';
+    this.state.delayAfterSwitch = 'running';
     this.cancelDelay?.();
-    this.cancelDelay = this.screen.runAfter(switchOverlayDelay, () => (this.state.lastSwitched = 'before'));
+    this.cancelDelay = this.screen.runAfter(switchOverlayDelay, () => (this.state.delayAfterSwitch = 'over'));
   }
 
   /** Shows the overlay until the device replies or the user closes it, however long that takes. */
@@ -95,9 +95,9 @@ export class BusyOverlay {
     // Queries that are repeated after a timeout run in the background. With an overlay, a silent device would block the
     // screen forever.
     if (this.isRequerying) return;
-    Object.assign(this.state, { kaiGuanZheZhao: true, lastSwitched: undefined });
+    Object.assign(this.state, { kaiGuanZheZhao: true, delayAfterSwitch: undefined });
     this.isUpgrade = false;
-    this.elapsed = startStopwatch();
+    this.timeSinceShown = startStopwatch();
   }
 
   /**
@@ -105,7 +105,7 @@ export class BusyOverlay {
    * still be visible, but the user no longer expects that an earlier command has an effect.
    */
   get isUserWaiting(): boolean {
-    return this.state.kaiGuanZheZhao && this.elapsed() <= replyTimeout;
+    return this.state.kaiGuanZheZhao && this.timeSinceShown() <= replyTimeout;
   }
 
   /**
@@ -124,7 +124,8 @@ export class BusyOverlay {
 
   /** Call this for each report, after its values were applied. */
   hide(): void {
-    if (this.isConfirmed?.() !== false) this.close();
+    const isUnconfirmed = this.isConfirmed?.() === false;
+    if (!isUnconfirmed) this.close();
   }
 
   private close(): void {

@@ -40,13 +40,13 @@ export const LoadingOverlay = ({ visible, text, onClose, closesOnTap, delay = 25
 
 /** With `notDismissible`, only a reply or the timeout hides the overlay. */
 export const BusyOverlayView = observer(({ busy, notDismissible }: { busy: BusyOverlay; notDismissible?: boolean }) => {
-  const { kaiGuanZheZhao, lastSwitched } = busy.state;
+  const { kaiGuanZheZhao, delayAfterSwitch } = busy.state;
   return (
     <LoadingOverlay
-      visible={kaiGuanZheZhao && lastSwitched !== 'now'}
+      visible={kaiGuanZheZhao && delayAfterSwitch !== 'running'}
       text={t('SC100090')}
       onClose={notDismissible ? undefined : () => busy.stopWaiting()}
-      delay={lastSwitched ? 0 : undefined}
+      delay={delayAfterSwitch ? 0 : undefined}
     />
   );
 });

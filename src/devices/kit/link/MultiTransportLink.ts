@@ -119,7 +119,7 @@ export class MultiTransportLink {
       connectQjMqtt,
       needsData,
       refreshOn,
-      isOnlineAtFirst: options.inheritedLink?.isOnlineAtBroker || undefined,
+      isOnlineAtFirst: options.inheritedLink?.isOnlineAtBroker ? true : undefined,
       reportHandlers: {
         ...otherHandlers,
         [onlineTopic]: report => {
@@ -196,19 +196,24 @@ export class MultiTransportLink {
     if (to === from || this.isClosed) return;
     this.state.connType = to;
     if (to === transports.broker) {
-      this.waitForDirectConnection();
-      this.state.wasJustDisconnected = true;
-      // The connection may break several times in a row.
-      this.cancelReconnectTime?.();
-      this.cancelReconnectTime = this.screen.runAfter(
-        directReconnectTime,
-        () => (this.state.wasJustDisconnected = false),
-      );
+      this.expectReconnect();
       if (from === transports.bluetooth) this.screen.runAfter(500, this.retryBluetooth);
     }
     runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
   };
+
+  /** Counts the device as online for a moment longer after Bluetooth or the LAN was disconnected. */
+  private expectReconnect(): void {
+    this.waitForDirectConnection();
+    this.state.wasJustDisconnected = true;
+    // The connection may break several times in a row.
+    this.cancelReconnectTime?.();
+    this.cancelReconnectTime = this.screen.runAfter(
+      directReconnectTime,
+      () => (this.state.wasJustDisconnected = false),
+    );
+  }
 
   open(): void {
     this.screen.addCleanup(() => this.close());
@@ -216,7 +221,7 @@ export class MultiTransportLink {
     if (inheritedLink) this.restoreLinkState(inheritedLink);
     // If Bluetooth is in use, continue with that connection. Commands can use it at once, and a new attempt would
     // interrupt it.
-    if (this.connType === transports.bluetooth) void this.bluetooth.shareConnection(true);
+    if (this.connType === transports.bluetooth) void this.bluetooth.shareConnection({ isInUse: true });
     else this.scanBluetoothSoon();
     this.screen.runEvery(5000, this.retryBluetooth);
     this.broker.open();

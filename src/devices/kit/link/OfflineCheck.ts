@@ -61,7 +61,8 @@ export class OfflineCheck {
     if (isWaitingForAnswer) return;
 
     const wasContradictory = this.hasContradictions;
-    this.isContradictory = now - Math.max(this.queriedAt, this.reportedOnlineAt) < slowAnswerTimeout;
+    const timeSinceQueryOrOnline = now - Math.max(this.queriedAt, this.reportedOnlineAt);
+    this.isContradictory = timeSinceQueryOrOnline < slowAnswerTimeout;
     const hasRepeatedContradictions = wasContradictory && this.isContradictory;
     // A back end that always contradicts the device would otherwise cause endless queries.
     if (!hasRepeatedContradictions) return this.query();
@@ -100,8 +101,8 @@ export class OfflineCheck {
     this.queriedAt = performance.now();
     this.contradictionCount = this.isContradictory ? this.contradictionCount + 1 : 0;
     this.isContradictory = false;
-    if (this.isReportedOffline && this.options.isShownOnline())
-      this.waitForOnlineReport(this.contradictionCount > 1 ? slowAnswerTimeout : answerTimeout);
+    const mayBeOffline = this.isReportedOffline && this.options.isShownOnline();
+    if (mayBeOffline) this.waitForOnlineReport(this.contradictionCount > 1 ? slowAnswerTimeout : answerTimeout);
     this.options.query();
   }
 
@@ -126,8 +127,9 @@ export class OfflineCheck {
   private queryLater(): void {
     if (this.cancelNextQuery) return;
     const now = performance.now();
-    const contradictedAt = this.isReportedOffline ? this.reportedOnlineAt : this.reportedOfflineAt;
-    if (now - contradictedAt > maxContradictionTime) {
+    const oppositeReportedAt = this.isReportedOffline ? this.reportedOnlineAt : this.reportedOfflineAt;
+    const hasRecentContradiction = now - oppositeReportedAt <= maxContradictionTime;
+    if (!hasRecentContradiction) {
       this.doubtfulSince = undefined;
       return;
     }
@@ -141,6 +143,7 @@ export class OfflineCheck {
   private cancelTimers(): void {
     this.cancelNextQuery?.();
     this.cancelTimeout?.();
-    this.cancelNextQuery = this.cancelTimeout = undefined;
+    this.cancelNextQuery = undefined;
+    this.cancelTimeout = undefined;
   }
 }

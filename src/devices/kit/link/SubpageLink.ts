@@ -153,7 +153,7 @@ export class SubpageLink {
   open(): void {
     const { screen, options, bluetooth } = this;
     const { connType, socket } = screen.params;
-    if (bluetooth) void bluetooth.shareConnection(connType === transports.bluetooth);
+    if (bluetooth) void bluetooth.shareConnection({ isInUse: connType === transports.bluetooth });
     else if (connType === transports.bluetooth) this.followBluetooth();
     if (socket && this.kind.commandTransports.includes(transports.lan)) {
       const subscription = socket.addReportListener(report => {
