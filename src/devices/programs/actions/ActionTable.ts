@@ -81,6 +81,8 @@ export interface Action {
   reported?: string;
 }
 
+const isStored = ({ reported }: Action): boolean => reported !== undefined;
+
 /** A command from the save or the delete button of a row, until the device replies. */
 interface PendingCommand {
   key: number;
@@ -147,19 +149,20 @@ export class ActionTable extends Screen<ProgramParams> {
    */
   get canAdd(): boolean {
     const { actions } = this.state;
-    return actions !== undefined && actions.length < maxRows && actions.every(({ reported }) => reported);
+    return actions !== undefined && actions.length < maxRows && actions.every(isStored);
   }
 
   /** Whether the user has changed the row and the device hasn't stored that yet. Such a row has a save button. */
-  isUnsaved({ cells, reported }: Action): boolean {
+  isUnsaved(action: Action): boolean {
+    const { cells, reported } = action;
     const isTyped = cells.some(({ state }) => state.typed !== undefined);
     if (!isTyped) return false;
     const values = cells.map(({ value }) => value);
-    const isNew = reported === undefined;
-    return isNew ? values.some(value => value !== undefined) : String(values) !== reported;
+    return isStored(action) ? String(values) !== reported : values.some(value => value !== undefined);
   }
 
   protected override onOpen() {
+    // There won't be a reply, and the other commands would wait for it.
     this.listen('orderLost', key => {
       if (key === this.navigation.key) this.pendingCommands = [];
     });
@@ -190,7 +193,7 @@ export class ActionTable extends Screen<ProgramParams> {
     // If the reply to a save is lost, the list confirms it too.
     if (sentCommand && isSaveConfirmed(sentCommand, storedValues)) this.applyCommand(sentCommand);
     const storedRows = this.createStoredRows(storedValues);
-    const newRows = this.actions.filter(({ reported }) => !reported);
+    const newRows = this.actions.filter(row => !isStored(row));
     this.state.actions = [...storedRows, ...newRows];
     if (sentCommand && this.hasTakenEffect(sentCommand)) {
       this.pendingCommands = laterCommands;
@@ -206,7 +209,7 @@ export class ActionTable extends Screen<ProgramParams> {
    * even if rows above it were deleted.
    */
   private createStoredRows(storedValues: readonly number[][]): Action[] {
-    const rowsBefore = this.actions.filter(({ reported }) => reported);
+    const rowsBefore = this.actions.filter(isStored);
     let deletedCount = rowsBefore.length - storedValues.length;
     return storedValues.map(values => {
       const reported = String(values);

@@ -43,8 +43,8 @@ export interface EditorParams extends ProgramParams {
  * Whether two rows have the same weekdays and fields. Ignores the status, because the device switches a program off after
  * its only run.
  */
-const hasSameValues = (one: readonly unknown[], other: readonly unknown[]) =>
-  compareStructural(one.slice(rowPositions.weekMask), other.slice(rowPositions.weekMask));
+const hasSameValues = (row: readonly unknown[], otherRow: readonly unknown[]) =>
+  compareStructural(row.slice(rowPositions.weekMask), otherRow.slice(rowPositions.weekMask));
 
 export class ProgramSaver {
   /** The overlay is visible from the tap on "Save" until the device replies. */
@@ -142,7 +142,8 @@ export class ProgramSaver {
     const isForThisProgram = equalsCode(id, parseNumber(this.sentRow[rowPositions.id]));
     if (!isForThisProgram) return;
     this.writeReplyCount++;
-    if (this.step !== 'writing' || this.writeReplyCount > 1) return;
+    const isExpected = this.step === 'writing' && this.writeReplyCount === 1;
+    if (!isExpected) return;
     if (isSuccessful) {
       // If another phone has chosen the same free id, give it time to write its program too.
       this.screen.runAfter(100, () => this.reloadListThenFinish());
@@ -178,16 +179,8 @@ export class ProgramSaver {
     const isBeforeWrite = step === undefined || step === 'querying';
     // If a new program is already stored, an earlier write was successful, but its reply was lost.
     if (isBeforeWrite) this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
-    if (step === 'querying') {
-      // Don't update `baseline` here: `savedProgram` already contains changes that haven't been written.
-      const hasSameStatus = equalsCode(
-        itemAt(storedRow, rowPositions.status),
-        parseNumber(sentRow[rowPositions.status]),
-      );
-      const isUnchanged = isStoredAsSent && hasSameStatus;
-      if (this.busy.isUserWaiting) this.sendProgram(isUnchanged ? sentRow : storedRow);
-      return;
-    }
+    // Don't update `baseline` before the write: `savedProgram` already contains changes that haven't been written.
+    if (step === 'querying') return this.sendAfterQuery(storedRow, isStoredAsSent);
     if (isStoredAsSent) this.baseline = { ...this.savedProgram };
     if (step === 'stored' && this.busy.state.kaiGuanZheZhao) {
       const isDifferentProgram = Boolean(storedRow) && !isStoredAsSent;
@@ -196,9 +189,17 @@ export class ProgramSaver {
     }
   }
 
-  /**
-   * Closes the editor, or writes the program again with a new id if another phone has used the same id.
-   */
+  /** Writes the program when the device's list has arrived. `storedRow` is the program's row in that list. */
+  private sendAfterQuery(storedRow: unknown, isStoredAsSent: boolean): void {
+    if (!this.busy.isUserWaiting) return;
+    const { sentRow } = this;
+    const { status } = rowPositions;
+    const hasSameStatus = equalsCode(itemAt(storedRow, status), parseNumber(sentRow[status]));
+    const isUnchanged = isStoredAsSent && hasSameStatus;
+    this.sendProgram(isUnchanged ? sentRow : storedRow);
+  }
+
+  /** Closes the editor, or writes the program again with a new id if another phone has used the same id. */
   private finishSavingOrChangeId(hasOtherPhoneUsedId: boolean): void {
     if (!hasOtherPhoneUsedId || !this.busy.isUserWaiting) return this.finishSaving();
     this.sendProgram();
