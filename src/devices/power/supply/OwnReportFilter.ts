@@ -72,9 +72,10 @@ export class OwnReportFilter {
     this.updateOwnAddress(reportedAddress);
     const isFromOther = this.isAddressCertain && Boolean(reportedAddress) && reportedAddress !== this.addr;
     if (isFromOther) this.otherAddresses.add(reportedAddress);
-    // The supply has had enough time to use its new address.
-    else if (this.timeSinceAddressChange() > maxReportInterval) this.newAddress = undefined;
+    const hadTimeToMove = this.timeSinceAddressChange() > maxReportInterval;
+    if (!isFromOther && hadTimeToMove) this.newAddress = undefined;
 
+    // Other methods don't contain a status.
     const isOwnStatus = method === 'pw_return' && (this.addr === null || !isFromOther);
     if (isOwnStatus) {
       this.ownReportCount++;
