@@ -71,16 +71,19 @@ export function createControlRoutes(sandbox: Sandbox) {
     return respondDone(c);
   });
 
+  /** Overrides the next responses of the back end. */
   app.post('/answer', async c => {
     sandbox.requestInterceptor.addOverride(await c.req.json());
     return respondDone(c);
   });
+  /** Disconnects all clients for `down` seconds, or makes the broker misbehave. */
   app.post('/broker', async c => {
     const { down, trouble } = await c.req.json<{ down?: number; trouble?: BrokerTrouble | null }>();
     if (trouble !== undefined) sandbox.simulation.broker.trouble = trouble ?? undefined;
     if (down !== undefined) sandbox.disconnectBroker(down);
     return respondDone(c);
   });
+  /** Moves the clock of the sandbox ahead. */
   app.post('/clock', async c => {
     const { minutes = 0, seconds = 0 } = await c.req.json<{ minutes?: number; seconds?: number }>();
     const ms = minutes * 60_000 + seconds * 1000;
@@ -89,6 +92,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     return c.json({ now: sandbox.simulation.clock.now() });
   });
   app.get('/phone', c => c.json(sandbox.simulation.phone.getResourcesInUse()));
+  /** Sets how many credits the main account has for a device's product. `type` is the kind of credits, by default log credits. */
   app.post('/credits', async c => {
     const { mac, type = 1, count } = await c.req.json<{ mac: string; type?: number; count: number }>();
     const { devices, store } = sandbox.simulation;

@@ -43,7 +43,7 @@ export interface Sandbox {
   readonly log: Log;
   readonly requestInterceptor: RequestInterceptor;
   simulation: Simulation;
-  /** Disconnects all clients from the broker. The broker then refuses new connections for this number of seconds. */
+  /** Disconnects all clients from the broker. The broker then rejects new connections for this number of seconds. */
   disconnectBroker(seconds: number): void;
   /** Starts a new simulation with the initial data, and closes the old one. The log is kept. */
   reset(): Promise<void>;
@@ -58,6 +58,7 @@ export async function openSandbox(
 ) {
   const log = new Log();
   const requestInterceptor = new RequestInterceptor(log);
+  // Selects the first protocol that a client offers. If the server selected none, browsers would close the connection.
   const webSocketServer = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
   /** When the broker accepts connections again, in epoch milliseconds. */
   let brokerDownUntil = 0;

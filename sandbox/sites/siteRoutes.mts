@@ -29,6 +29,7 @@ const site = new Hono()
     }
   })
   .get('/notice', c => c.html(pages.renderPage('zh', noticesTitle, pages.renderNotices)))
+  // The app opens this URL unless its language is Chinese.
   .get('/notice/col.jsp', c =>
     c.req.query('id') === '110' ? c.html(pages.renderPage('en', noticesTitle, pages.renderNotices)) : c.notFound(),
   )
@@ -68,6 +69,7 @@ const wechat = new Hono()
   })
   .get('/oauth2/refresh_token', c => {
     const { appid, refresh_token: token, grant_type: grant } = c.req.query();
+    // If the app got no refresh token, it sends the access token instead.
     const code = /^(?:refresh|access)\.(.+)$/.exec(token ?? '')?.[1];
     if (appid !== settings.wechat.appId) return c.json({ errcode: 40013, errmsg: 'invalid appid' });
     if (!code || grant !== 'refresh_token') return c.json({ errcode: 40030, errmsg: 'invalid refresh_token' });
