@@ -22,6 +22,9 @@ type DeviceControls = Partial<
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
+/** The furthest that one request can move the clock ahead, in ms: 31 days. */
+const MAX_CLOCK_STEP = 31 * 24 * 3_600_000;
+
 export function createControlRoutes(sandbox: Sandbox) {
   const app = new Hono().onError((error, c) => c.json({ error: error.message }, 400));
   const respondDone = (c: Context) => c.json({ done: true });
@@ -34,10 +37,10 @@ export function createControlRoutes(sandbox: Sandbox) {
 
   app.get('/devices', c => {
     const { devices, store } = sandbox.simulation;
-    const [main] = store.accounts;
+    const [mainAccount] = store.accounts;
     return c.json(
       devices.map((device): SandboxDevice => {
-        const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
+        const binding = store.bindings.find(b => b.device === device && b.category.owner === mainAccount);
         const { mac, role, category, online } = device;
         const record = binding ? toDeviceRecord(binding) : { ...device.record, businessId: '' };
         return { mac, role, category, online, record };
@@ -87,7 +90,8 @@ export function createControlRoutes(sandbox: Sandbox) {
   app.post('/clock', async c => {
     const { minutes = 0, seconds = 0 } = await c.req.json<{ minutes?: number; seconds?: number }>();
     const ms = minutes * 60_000 + seconds * 1000;
-    if (!(ms >= 0 && ms <= 31 * 864e5)) throw new Error('the clock moves ahead only, by a month at most');
+    const isValid = ms >= 0 && ms <= MAX_CLOCK_STEP;
+    if (!isValid) throw new Error('the clock moves ahead only, by a month at most');
     sandbox.simulation.clock.advance(ms);
     return c.json({ now: sandbox.simulation.clock.now() });
   });
@@ -98,9 +102,9 @@ export function createControlRoutes(sandbox: Sandbox) {
     const { devices, store } = sandbox.simulation;
     const product = devices.find(d => d.mac === mac)?.record.productBusinessId;
     if (!product || !Number.isInteger(count)) throw new Error('"credits" needs the "mac" of a device and a "count"');
-    const main = store.accounts[0]!;
-    const currentCount = store.ledger.getBalance(main, type, product);
-    store.ledger.addCredits(main, type, product, count - currentCount);
+    const mainAccount = store.accounts[0]!;
+    const currentCount = store.ledger.getBalance(mainAccount, type, product);
+    store.ledger.addCredits(mainAccount, type, product, count - currentCount);
     return respondDone(c);
   });
   app.post('/phone', async c => {
@@ -117,10 +121,11 @@ export function createControlRoutes(sandbox: Sandbox) {
    */
   app.get('/code/:account', c => {
     const account = c.req.param('account');
-    const sentCode = [...sandbox.simulation.store.codes].findLast(
-      ([to]) => to === account || to.endsWith(`-${account}`),
-    );
-    return sentCode ? c.text(sentCode[1]) : c.text('no code was sent', 404);
+    const isRecipient = (name: string) => name === account || name.endsWith(`-${account}`);
+    const lastEntry = [...sandbox.simulation.store.codes].findLast(([recipient]) => isRecipient(recipient));
+    if (!lastEntry) return c.text('no code was sent', 404);
+    const [, code] = lastEntry;
+    return c.text(code);
   });
   /**
    * Enables alarm notices in WeChat for an account of the app. In reality, users follow the manufacturer in WeChat, and

@@ -112,10 +112,10 @@ export async function openSandbox(
     const path = request.url?.split('?')[0];
     const { broker, phone } = sandbox.simulation;
     const isBrokerDown = Date.now() < brokerDownUntil;
-    if (!isLocalRequest(request.headers, lanAddresses)) socket.destroy();
-    else if (path === '/mqtt' && isBrokerDown) socket.destroy();
+    // Phones in the local network only need the broker.
+    const isAllowed = isLocalRequest(request.headers, lanAddresses) && (path === '/mqtt' || isFromThisMachine(request));
+    if (!isAllowed || (path === '/mqtt' && isBrokerDown)) socket.destroy();
     else if (path === '/mqtt') webSocketServer.handleUpgrade(request, socket, head, broker.handleConnection);
-    else if (!isFromThisMachine(request)) socket.destroy();
     else if (path === '/phone') webSocketServer.handleUpgrade(request, socket, head, phone.connectTab);
     else if (appServer.upgrade) appServer.upgrade(request, socket, head);
     else socket.destroy();

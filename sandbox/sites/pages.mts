@@ -50,14 +50,15 @@ const renderTitleAndText = (title: string, text: string) => html`
 `;
 const renderSteps = (steps: string[]) =>
   steps.map(
-    (step, i) => html`
+    (step, index) => html`
       <div class="card row">
-        <span class="mark">${i + 1}</span>
+        <span class="mark">${index + 1}</span>
         <p class="wide">${step}</p>
       </div>
     `,
   );
 
+/** Returns the date of the day that was `days` days ago, such as "2026-03-31". */
 const formatDateDaysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 
 export const renderNotices: ContentRenderer = translate => html`

@@ -64,8 +64,8 @@ const wechat = new Hono()
     if (appid !== settings.wechat.appId) return c.json({ errcode: 40013, errmsg: 'invalid appid' });
     if (secret !== settings.wechat.appSecret) return c.json({ errcode: 40125, errmsg: 'invalid appsecret' });
     if (!code || grant !== 'authorization_code') return c.json({ errcode: 40029, errmsg: 'invalid code' });
-    const refresh = code !== 'no-refresh-token' && { refresh_token: `refresh.${code}` };
-    return c.json({ access_token: `access.${code}`, openid: `open.${code}`, ...refresh });
+    const refreshToken = code === 'no-refresh-token' ? undefined : `refresh.${code}`;
+    return c.json({ access_token: `access.${code}`, openid: `open.${code}`, refresh_token: refreshToken });
   })
   .get('/oauth2/refresh_token', c => {
     const { appid, refresh_token: token, grant_type: grant } = c.req.query();
@@ -79,8 +79,10 @@ const wechat = new Hono()
     const { access_token: token, openid } = c.req.query();
     const code = /^access\.(.+)$/.exec(token ?? '')?.[1];
     if (!code || openid !== `open.${code}`) return c.json({ errcode: 40003, errmsg: 'invalid openid' });
-    const union = code !== 'no-unionid' && { unionid: `union.${code}` };
-    return c.json({ openid: code === 'no-openid' ? '' : openid, ...union });
+    return c.json({
+      openid: code === 'no-openid' ? '' : openid,
+      unionid: code === 'no-unionid' ? undefined : `union.${code}`,
+    });
   });
 
 /** Creates all routes of the manufacturer's and WeChat's servers. Their paths are complete, so mount them at "/". */

@@ -41,9 +41,9 @@ const renderEditor = (language: string, origin: string) =>
 
 export const weatherClockRoutes = new Hono()
   .get('/morvilentafont/setting.json', c => {
-    const listPacks = (nameIndex: 1 | 2) =>
-      fontPacks.map(pack => ({ code: pack[0], name: pack[nameIndex], url: new URL(`${pack[0]}/`, c.req.url).href }));
-    return c.json({ en: listPacks(1), zh: listPacks(2) });
+    const listPacks = (language: 'en' | 'zh') =>
+      fontPacks.map(({ code, names }) => ({ code, name: names[language], url: new URL(`${code}/`, c.req.url).href }));
+    return c.json({ en: listPacks('en'), zh: listPacks('zh') });
   })
   .get('/morvilentafont/:pack/:file', c => {
     const size = Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]);
