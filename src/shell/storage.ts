@@ -95,11 +95,7 @@ class StorageArea {
   save({ key, data, expires }: { key: string; data: unknown; expires: number | null }) {
     const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies StoredRecord);
     if (this.usesCache) this.cache.set(key, text);
-    const saved = queueWrite(key, async () => (await this.openStore(key)).set(key, text));
-    // `queueWrite` logs the error. Without this line, it would also be an unhandled rejection if the caller doesn't
-    // wait.
-    saved.catch(() => undefined);
-    return saved;
+    return queueWrite(key, async () => (await this.openStore(key)).set(key, text));
   }
 
   /**
@@ -122,9 +118,7 @@ class StorageArea {
   remove({ key }: { key: string }): Promise<void> {
     // Another area may have cached the same entry.
     for (const area of allAreas) area.cache.delete(key);
-    const removed = queueWrite(key, async () => (await this.openStore(key)).remove(key));
-    removed.catch(() => undefined);
-    return removed;
+    return queueWrite(key, async () => (await this.openStore(key)).remove(key));
   }
 }
 

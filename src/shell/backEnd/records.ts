@@ -24,7 +24,8 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
  */
 export function parseRecords<T>(list: unknown, fields: FieldParsers<T>): T[] {
   const parsers = Object.entries<(value: unknown) => unknown>(fields);
-  return (Array.isArray(list) ? list : []).filter(isRecord).map(record => {
+  const records = Array.isArray(list) ? list.filter(isRecord) : [];
+  return records.map(record => {
     const parsed = { ...record };
     for (const [name, parser] of parsers) parsed[name] = parser(record[name]);
     return parsed as T;
