@@ -71,6 +71,7 @@ function getStoreLinks(): string[] {
   const brand = phone.brand().toLowerCase();
   if (brand === 'apple') return settings.appleStorePage ? [settings.appleStorePage] : [];
   return [
+    // The app store of the phone's brand, then any app store, then a web page.
     (brandStoreLinks[brand] ?? anyStoreLink) + packageName,
     anyStoreLink + packageName,
     `${settings.appStorePage}/o/simple.jsp?pkgname=${packageName}`,

@@ -15,6 +15,7 @@ export function t<Key extends TextKey>(key: Key, options?: { locale: Language })
 export function t(key: TextKey, options?: { locale: Language }): string {
   if (__DEV__) observeTextEdits();
   const locale = options?.locale ?? I18n.locale;
+  // Each entry contains the English text and the Chinese text.
   return translations[key]?.[locale === 'en' ? 0 : 1] ?? key;
 }
 

@@ -31,6 +31,7 @@ class StorageError extends Error {
 
 /** The last write to each key. Writes to the same key run one after the other, and a read waits for the earlier writes. */
 const pendingWrites = new Map<string, Promise<void>>();
+/** Logs an error. The returned promise also rejects then, but callers may ignore it. */
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
   const result = previousWrite.then(write);

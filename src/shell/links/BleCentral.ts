@@ -42,6 +42,7 @@ class RadioSwitch {
 
   /** Switches the function on again if it should be on. */
   restart(): void {
+    // With this value, `requestState` switches the function on although it is already on.
     this.isOn = false;
     this.requestState(this.shouldBeOn);
   }

@@ -421,6 +421,7 @@ export class LanLink {
     const { followsSenderOf, includesMac, statusMethod } = this.family;
     if (followsSenderOf === 'any') this.followSender(sender);
     const report = parseReport(bytes, sender);
+    // After an unreadable datagram, commands go over the broker until the next status arrives.
     if (!report) return this.screen.transport?.changeConnType(transports.broker);
     if (followsSenderOf === 'readable') this.followSender(sender);
     const { MAC, method } = report;

@@ -73,6 +73,7 @@ function readLength(bytes: Uint8Array, start: number): { bodyLength: number; bod
   return undefined;
 }
 
+/** Returns a packet: a byte with the type and the flags, the length of the body, and the body, which consists of `parts`. */
 function encodePacket(type: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
   const body = joinBytes(parts);
   const header = [(type << 4) | flags];
