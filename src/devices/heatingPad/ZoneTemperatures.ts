@@ -17,6 +17,7 @@ export class ZoneTemperatures extends Screen<DeviceParams & { data: readonly unk
       connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine }) => {
+          // In an empty status, the temperatures of all zones are unknown.
           if (isOnLine === false) this.state.zones = parseStatus([]).zones;
         },
         [`PROWT${mac}`]: ({ param }) => {

@@ -13,7 +13,7 @@ import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
 import { toggleOptimistically, setOptimistically } from '../kit/link/setOptimistically';
 import type { DeviceParams } from '../record';
-import { getdutyShow, setFreqBySliderValue } from './quantities';
+import { getdutyShow, setFreqBySliderValue, workModes } from './quantities';
 import { MotorDialogs } from './MotorDialogs';
 import { MotorFields } from './MotorFields';
 import { MotorLink } from './MotorLink';
@@ -68,14 +68,14 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   /**
-   * Switches to the normal (0) or the fine mode (1). The normal mode counts duty cycles in percent, the fine mode in
-   * tenths of a percent. So the present values are converted, and shown until the controller reports new ones.
+   * Switches to another of the `workModes`. The normal mode counts duty cycles in percent, the fine mode in tenths of a
+   * percent. So the present values are converted, and shown until the controller reports new ones.
    */
-  setMode(workMode: 0 | 1) {
+  setMode(workMode: number) {
     const { state } = this;
     if (workMode === state.workMode) return;
     if (state.zaiXian === false) return this.toast(t('SC1000169'));
-    const unitsPerPercent = workMode === 1 ? 10 : 1;
+    const unitsPerPercent = workMode === workModes.fine ? 10 : 1;
     const convertDuty = (duty: number) => {
       const percent = Number(getdutyShow(duty, state.workMode));
       return Math.trunc(percent) * unitsPerPercent;

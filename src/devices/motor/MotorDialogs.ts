@@ -3,7 +3,15 @@ import { type Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueEdit } from '../kit/entry/ValueEdit';
-import { calTimeMQVal, isAbove, isFrequencyInRange, type Quantity } from './quantities';
+import {
+  calTimeMQVal,
+  frequencyUnits,
+  isAbove,
+  isFrequencyInRange,
+  type Quantity,
+  timeUnits,
+  workModes,
+} from './quantities';
 import type { MotorFields } from './MotorFields';
 import type { MotorLink } from './MotorLink';
 import { type Output, outputFields } from './status';
@@ -19,13 +27,13 @@ const valueDialogs = {
 export type MotorValue = keyof typeof valueDialogs;
 type ValueMethod = (typeof valueDialogs)[MotorValue]['method'];
 
-export const timeUnitText = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
-const frequencyUnitText = (unit: number): string => (unit ? 'Khz' : 'Hz');
+export const timeUnitText = (unit: number): string => t(unit === timeUnits.minutes ? 'SC1000309' : 'SC1000310');
+const frequencyUnitText = (unit: number): string => (unit === frequencyUnits.kilohertz ? 'Khz' : 'Hz');
 
 /** The help text with the valid range. */
 function getRangeText(isTime: boolean, workMode: number): string {
   if (isTime) return t('DIANJI时间范围');
-  return t(workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1');
+  return t(workMode === workModes.normal ? 'DIANJI频率范围0' : 'DIANJI频率范围1');
 }
 
 /**
@@ -128,7 +136,9 @@ export class MotorDialogs {
     if (!levelPicker) return;
     this.link.commonSingleMessage(`${levelPicker.output}_t`, inputVal);
     this.screen.runAfter(closeDelay, () => {
-      if (this.state.levelPicker === levelPicker) this.closeLevelPicker();
+      // Meanwhile, the user may have closed this dialog and opened it again.
+      const isSameDialog = this.state.levelPicker === levelPicker;
+      if (isSameDialog) this.closeLevelPicker();
     });
   }
 

@@ -17,6 +17,7 @@ import { createLoopTile, createShareTiles, TileGrid, createTimerTiles } from '..
 import { ModbusPanel, BaudRatePicker } from './ModbusPanel';
 import { Motor } from './Motor';
 import { LevelPicker, OutputPanel } from './OutputPanel';
+import { workModes } from './quantities';
 import { DutyPanel, FrequencyPanel, StatusPanel } from './speedPanels';
 import { SoftStartPanel, TimePanel } from './timePanels';
 
@@ -41,11 +42,11 @@ const SettingsCard = observer(({ motor }: { motor: Motor }) => {
         label={`${t('SHEBEICAOZUO模式')}:`}
         last={!hasNotice}
         choices={[
-          { label: t('SHEBEICAOZUO普通'), value: 0 },
-          { label: t('SHEBEICAOZUO精细'), value: 1 },
+          { label: t('SHEBEICAOZUO普通'), value: workModes.normal },
+          { label: t('SHEBEICAOZUO精细'), value: workModes.fine },
         ]}
         selected={state.workMode}
-        onChoice={mode => motor.setMode(mode ? 1 : 0)}
+        onChoice={mode => motor.setMode(mode)}
       />
       {hasNotice ? (
         <NoticeSwitchRow

@@ -14,14 +14,18 @@ export const quantityCodes = { whole: 0, hundredths: 1, tenths: 2, wholeInLargeU
 /** A frequency or time in a message. For example, [250, 1] is 2.50 kHz or 2.50 s. The code is one of `quantityCodes`. */
 export type ValueAndCode = readonly [value: number, code: number];
 
-/**
- * A frequency or a time as the user sees it. The unit of a frequency is 0 for Hz and 1 for kHz. The unit of a time is 0
- * for seconds and 1 for minutes.
- */
+export const frequencyUnits = { hertz: 0, kilohertz: 1 };
+export const timeUnits = { seconds: 0, minutes: 1 };
+
+/** A frequency or a time as the user sees it. */
 export interface Quantity {
   value: string | undefined;
+  /** One of `frequencyUnits` or `timeUnits`. */
   unit: number;
 }
+
+/** The controller's modes. The fine mode has more exact duty cycles, but no frequencies above 15 kHz. */
+export const workModes = { normal: 0, fine: 1 };
 
 /** Multiplies by a power of ten and drops the remaining decimals. With two decimals, 1.137 becomes 113. */
 const toScaledInteger = (entry: unknown, decimals: number): number =>
@@ -48,20 +52,23 @@ export function parseFreq(value: number, code: number): string | undefined {
 /** Whether the motor has this frequency: whole Hz up to 999, or from 1 kHz to 150 kHz (15 kHz in the fine mode). */
 export function isFrequencyInRange({ value, unit }: Quantity, workMode: number): boolean {
   const frequency = Number(value);
-  if (unit === 0) return Number.isInteger(frequency) && frequency >= 0 && frequency <= 999;
-  const maxKHz = workMode === 0 ? 150 : 15;
+  if (unit === frequencyUnits.hertz) return Number.isInteger(frequency) && frequency >= 0 && frequency <= 999;
+  const maxKHz = workMode === workModes.normal ? 150 : 15;
   return frequency >= 1 && frequency <= maxKHz;
 }
 
 /** Converts a frequency for a command. Frequencies outside the motor's range become its limit. */
 export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
-  if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), quantityCodes.whole];
+  if (unit === frequencyUnits.hertz) {
+    const hertz = getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0);
+    return [hertz, quantityCodes.whole];
+  }
   const kHz = parseNumber(entry);
   // The lowest frequency in this unit is 1.00 kHz.
   if (Number.isNaN(kHz) || kHz < 1) return [100, quantityCodes.hundredths];
   if (kHz < 10) return [toScaledInteger(entry, 2), quantityCodes.hundredths];
   // The highest frequency of the fine mode is 15.0 kHz.
-  if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), quantityCodes.tenths];
+  if (workMode !== workModes.normal) return [Math.min(toScaledInteger(entry, 1), 150), quantityCodes.tenths];
   if (kHz < 100) return [toScaledInteger(entry, 1), quantityCodes.tenths];
   return [Math.min(toScaledInteger(entry, 0), 150), quantityCodes.wholeInLargeUnit];
 }
@@ -75,7 +82,7 @@ const maxTimeValue = 9999;
  * decimals. Also for times that are so short that they would be sent as 0, which means no limit.
  */
 export function calTimeMQVal(entry: string, unit: number): ValueAndCode | undefined {
-  const [value, code] = unit === 1 ? convertMinutes(Number(entry)) : convertSeconds(entry);
+  const [value, code] = unit === timeUnits.minutes ? convertMinutes(Number(entry)) : convertSeconds(entry);
   const isTooShort = value === 0 && Number(entry) !== 0;
   const isValid = Number.isInteger(value) && value >= 0 && value <= maxTimeValue && !isTooShort;
   return isValid ? [value, code] : undefined;
@@ -107,7 +114,7 @@ function getCodeAtPosition(position: number, workMode: number): number {
   if (position < 1000) return quantityCodes.whole;
   if (position < 1900) return quantityCodes.hundredths;
   // In the fine mode, frequencies end at 15.0 kHz, so whole kHz are not used.
-  const isFineMode = workMode !== 0;
+  const isFineMode = workMode !== workModes.normal;
   if (position < 2800 || isFineMode) return quantityCodes.tenths;
   return quantityCodes.wholeInLargeUnit;
 }
@@ -115,8 +122,8 @@ function getCodeAtPosition(position: number, workMode: number): number {
 /** Returns the frequency for a position of the slider. */
 export function setFreqBySliderValue(position: number, workMode: number): Quantity {
   const code = getCodeAtPosition(position, workMode);
-  const isInHertz = code === quantityCodes.whole;
-  return { value: parseFreq(position - positionsPerCode * code, code), unit: isInHertz ? 0 : 1 };
+  const unit = code === quantityCodes.whole ? frequencyUnits.hertz : frequencyUnits.kilohertz;
+  return { value: parseFreq(position - positionsPerCode * code, code), unit };
 }
 
 /** Whether the first frequency is higher than the second. `false` if one of them is unknown. */
@@ -128,11 +135,14 @@ export function isAbove(one: Quantity, other: Quantity): boolean {
 
 /** Formats a duty cycle in percent. The controller reports whole percents, or tenths of a percent in the fine mode. */
 export function getdutyShow(raw: number, workMode: number): string | undefined {
-  if (workMode === 0) return truncateDecimal(raw, 0);
-  if (workMode === 1) return formatRawNumber(raw, 1);
+  if (workMode === workModes.normal) return truncateDecimal(raw, 0);
+  if (workMode === workModes.fine) return formatRawNumber(raw, 1);
   return undefined;
 }
 
 /** Converts an entered duty cycle for a command. */
-export const getdutyValue = (percent: unknown, workMode: number): number =>
-  toScaledInteger(getSliderVal(parseNumber(percent) || 0, 100, 0), workMode === 0 ? 0 : 1);
+export function getdutyValue(entry: unknown, workMode: number): number {
+  const percent = getSliderVal(parseNumber(entry) || 0, 100, 0);
+  const decimals = workMode === workModes.normal ? 0 : 1;
+  return toScaledInteger(percent, decimals);
+}

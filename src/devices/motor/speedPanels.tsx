@@ -12,7 +12,14 @@ import { colors, font } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
 import { BigReading } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
-import { getdutyShow, getSliderVal, type Quantity, setFreqBySliderValue } from './quantities';
+import {
+  frequencyUnits,
+  getdutyShow,
+  getSliderVal,
+  type Quantity,
+  setFreqBySliderValue,
+  workModes,
+} from './quantities';
 import type { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
 import type { MotorField } from './MotorFields';
@@ -37,7 +44,7 @@ export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
       <View style={styles.status}>
         <LabelledReading
           value={freq.value}
-          unit={freq.unit ? 'Khz' : 'Hz'}
+          unit={freq.unit === frequencyUnits.kilohertz ? 'Khz' : 'Hz'}
           caption={t('SHEBEICAOZUO频率')}
           testID="freq"
         />
@@ -95,7 +102,7 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
         <ValueBox
           label={t(name)}
           value={value}
-          unit={value && (unit ? 'KHz' : 'Hz')}
+          unit={value && (unit === frequencyUnits.kilohertz ? 'KHz' : 'Hz')}
           onPress={() => dialogs.openValueDialog(field)}
           style={styles.box}
           testID={`edit-${field}`}
@@ -136,7 +143,7 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
           reported={getdutyShow(raw, state.workMode)}
           label={t(name)}
           unit="%"
-          maxLength={state.workMode === 1 ? 5 : 3}
+          maxLength={state.workMode === workModes.fine ? 5 : 3}
           keyboardType="numeric"
           readOnly={isAnalog || !state.hasStatus}
           style={styles.box}

@@ -5,7 +5,14 @@
 import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { itemAt, parseSwitch } from '../kit/readings/readings';
-import { getFreqSliderValueByFreq, parseFreq, type Quantity, quantityCodes } from './quantities';
+import {
+  frequencyUnits,
+  getFreqSliderValueByFreq,
+  parseFreq,
+  type Quantity,
+  quantityCodes,
+  timeUnits,
+} from './quantities';
 
 function integerAt(list: unknown, position: number): number {
   const number = parseNumber(itemAt(list, position));
@@ -20,18 +27,18 @@ export function parseStatus(list: unknown) {
   // The code of a frequency or a time follows its value.
   const parseFrequency = (position: number): Quantity => {
     const code = numberFrom(position + 1);
-    const isInKHz = code > quantityCodes.whole;
-    return { value: parseFreq(numberFrom(position), code), unit: isInKHz ? 1 : 0 };
+    const unit = code > quantityCodes.whole ? frequencyUnits.kilohertz : frequencyUnits.hertz;
+    return { value: parseFreq(numberFrom(position), code), unit };
   };
   const parseTime = (position: number): Quantity => {
     const code = numberFrom(position + 1);
-    const isInMinutes = code === quantityCodes.wholeInLargeUnit;
-    return { value: parseFreq(numberFrom(position), code), unit: isInMinutes ? 1 : 0 };
+    const unit = code === quantityCodes.wholeInLargeUnit ? timeUnits.minutes : timeUnits.seconds;
+    return { value: parseFreq(numberFrom(position), code), unit };
   };
   const parseSliderValue = (position: number) =>
     getFreqSliderValueByFreq(numberFrom(position), numberFrom(position + 1));
   return {
-    /** 0 for the normal mode, 1 for the fine mode. */
+    /** One of `workModes`. */
     workMode: numberFrom(0),
     freq: parseFrequency(1),
     freqSliderValue: parseSliderValue(1),

@@ -20,6 +20,8 @@ const positionsPerBand = 1000;
 export const lastPosition = positionsPerBand * bands.length;
 
 const isKnownGear = (gear: number) => bands[gear] !== undefined;
+/** How many decimals a value of this gear has in kHz. In gear 0, which counts Hz, there are three. */
+const getDecimalsInKHz = (gear: number) => lastBand - gear;
 
 /** Returns the index of a frequency's band, which is also its gear. `freq` is in kHz. */
 export function bandIndexOf(freq: number): number {
@@ -56,12 +58,12 @@ export const freqLimitToPos = (gear: number, value: number): number | undefined 
 
 /** Converts a `PwmFreqGear` to kHz. Returns 0 for an unknown gear. */
 export const gearValueToFreq = (gear: number, value: number): number =>
-  isKnownGear(gear) ? value / 10 ** (lastBand - gear) : 0;
+  isKnownGear(gear) ? value / 10 ** getDecimalsInKHz(gear) : 0;
 
 /** Converts kHz to a `PwmFreqGear`. */
 export function freqToGearValue(freq: number | string): PwmFreqGear {
   const gear = bandIndexOf(Number(freq));
-  return [gear, toRawNumber(freq, lastBand - gear) ?? 0];
+  return [gear, toRawNumber(freq, getDecimalsInKHz(gear)) ?? 0];
 }
 
 /** Parses a number from the keypad. `unit` is the unit that was selected there. */

@@ -86,6 +86,7 @@ export class Generator extends Screen<DeviceParams> {
 
   protected override onOpen() {
     this.listen(this.kind.subpageClosedEvent, () => {
+      // Take the link back: the subpage has closed its Bluetooth connection and its LAN socket.
       this.link.scanBluetoothSoon();
       this.link.lan.open();
     });

@@ -177,6 +177,7 @@ const createDeadTimeRow = ({ status: { deadTime: value } }: ValueSource): ValueR
   method: 'DEADTIME',
   slider: { value, minimumValue: 0, maximumValue: 100, step: 1, toParam: truncateToOneDecimal, hideOnRelease: true },
   keypad: numberKeypadOptions(formatRounded(value), '', { maxIntegerDigits: 5 }),
+  // The keypad accepts longer times than the slider.
   ...createInputParser(1, 999, truncateToOneDecimal, '只能在1与999之间'),
 });
 

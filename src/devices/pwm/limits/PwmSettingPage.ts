@@ -85,6 +85,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     emit(this.kind.subpageClosedEvent);
   }
 
+  /** Applies a report with the limits of all channels. Returns whether it was valid. */
   private applyLimits(param: unknown[]): boolean {
     const reportedLimits = parseLimits(this.kind.layout, param);
     const areAllValid = reportedLimits.every(Boolean);

@@ -58,6 +58,7 @@ const CalibrationDialog = observer(({ screen: { offset, panel } }: Props) => (
 
 const RegulatorView = ({ screen }: Props) => (
   <Page testID="regulator">
+    {/* The controls are also shown while it is still unknown whether the device is online. */}
     <WhileOnline isOnline={screen.state.zaiXian !== false}>
       <ReadingCard screen={screen} />
       <Card style={styles.modes}>

@@ -95,6 +95,7 @@ export class Values {
       value: this.getReportedText(name),
       range: { min, max, errorText: t(errorText) },
       send: (_, { typed }) => {
+        // A wrong address may have caused the communication error.
         const optimisticChanges = name === 'address' ? { tongXunYiChang: false } : {};
         showOptimistically(this.link.state, optimisticChanges, () => this.link.wenDuSheBeiSet(method, typed));
       },

@@ -283,6 +283,7 @@ export class ThermostatLink {
     if (!this.dialect.exportsBrokerReportsOnly) this.addToExport(status);
     this.state.dangQianWenDu = status.reading;
     this.cancelLanTimeout?.();
+    // If no further datagram arrives, show the reading from the broker again.
     this.cancelLanTimeout = this.screen.startTimeout(onlineTimeout, () => (this.state.dangQianWenDu = undefined));
   }
 
