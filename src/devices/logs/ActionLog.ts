@@ -66,21 +66,20 @@ interface Params extends Omit<LogParams, 'nickName'> {
 
 export class ActionLog extends Screen<Params> {
   readonly range = new LogRange(this);
-  readonly list = createLogList(
-    this,
-    () => ({
+  readonly list = createLogList(this, {
+    createFilter: () => ({
       store: 'wenshidu',
       topic: 'JDQ',
       mac: this.params.macAddress ?? '',
       add: this.params.addValue ?? undefined,
       ...this.range.unixSeconds,
     }),
-    (record: LogRecord) => [
+    parseRecord: (record: LogRecord) => [
       this.cuoZuoLeiXing(asText(record['tp'])),
       formatRecordTime(record),
       this.caoZuoDongZuo(asText(record['cz'])),
     ],
-  );
+  });
 
   protected override onOpen() {
     void this.list.getLogs();

@@ -1,8 +1,9 @@
-/** A log that shows all temperatures of a time range as a coloured curve, and exports them. */
+/** A log that shows all temperatures of a time range as a colored curve, and exports them. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import type { ChartOption } from '../../widgets/charts/ChartWebView';
-import { createColouredChart } from './records/chartOptions';
+import type { LogRecord } from '../kit/history/cloudLog';
+import { createColoredChart } from './records/chartOptions';
 import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogExport';
 import { type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
@@ -29,19 +30,15 @@ export class CurveLog extends Screen<LogParams> {
   /** Loads the temperatures and shows their curve. The line with the number of loaded records stays visible. */
   async chaXunShuJu() {
     const queryNumber = ++this.queryCount;
+    const isLatestQuery = () => queryNumber === this.queryCount;
     this.logExport.showProgress();
-    const points = await this.logExport.loadRows(
-      this.createFilter(),
-      record => ({
-        label: formatRecordTime(record, 'M/d hh:mm'),
-        time: asOptionalNumber(record['__time__']),
-        value: asOptionalNumber(record['wd']),
-      }),
-      () => queryNumber === this.queryCount,
-    );
-    if (!points) return;
-    points.reverse();
-    this.state.chartOption = createColouredChart(points);
+    const parsePoint = (record: LogRecord) => ({
+      label: formatRecordTime(record, 'M/d hh:mm'),
+      time: asOptionalNumber(record['__time__']),
+      value: asOptionalNumber(record['wd']),
+    });
+    const newestFirst = await this.logExport.loadRows(this.createFilter(), parsePoint, isLatestQuery);
+    if (newestFirst) this.state.chartOption = createColoredChart(newestFirst.reverse());
   }
 
   /** Exports the temperatures. */

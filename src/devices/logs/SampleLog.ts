@@ -31,21 +31,25 @@ export class SampleLog extends Screen<SampleLogParams> {
   });
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
-  readonly list = createLogList<Sample>(
-    this,
-    () => this.createFilter(),
-    record => ({
+  readonly list = createLogList<Sample>(this, {
+    createFilter: () => this.createFilter(),
+    parseRecord: record => ({
       time: formatRecordTime(record),
       label: formatRecordTime(record, 'yyyy/M/d hh:mm:ss'),
       seconds: asOptionalNumber(record['__time__']),
       wd: asOptionalNumber(record['wd']),
     }),
     // If the unit isn't known, the device may log humidity.
-    this.params.wenDuDanWei ? undefined : () => (this.state.wenDuDianWei = this.showsHumidity ? 'C' : '%'),
-  );
+    switchFilter: this.params.wenDuDanWei ? undefined : () => this.switchQuantity(),
+  });
 
   protected override onOpen() {
     void this.list.getLogs();
+  }
+
+  /** Switches between temperature and humidity. */
+  private switchQuantity(): void {
+    this.state.wenDuDianWei = this.showsHumidity ? 'C' : '%';
   }
 
   private get showsHumidity(): boolean {
@@ -108,14 +112,14 @@ export class SampleLog extends Screen<SampleLogParams> {
   /** Exports the log. This export doesn't check the credits. */
   async daoChuShuJu() {
     const { logExport } = this;
-    const filter = this.createFilter();
-    const loadRows = () => logExport.loadRows(filter, createCsvRowParser('wd'));
+    const loadRows = (filter: LogFilter) => logExport.loadRows(filter, createCsvRowParser('wd'));
+    let filter = this.createFilter();
     logExport.showProgress();
-    let rows = await loadRows();
+    let rows = await loadRows(filter);
     // If the unit isn't known, the device may log humidity. The list finds this out too, but may still be loading.
     if (rows?.length === 0 && !this.params.wenDuDanWei) {
-      filter.topic = filter.topic === 'SD' ? 'WSD' : 'SD';
-      rows = await loadRows();
+      filter = { ...filter, topic: filter.topic === 'SD' ? 'WSD' : 'SD' };
+      rows = await loadRows(filter);
     }
     if (rows) await logExport.saveAndShare(this.getExportHeader(filter.topic), rows);
   }

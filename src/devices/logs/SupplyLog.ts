@@ -9,11 +9,10 @@ import { LogRange } from './records/LogRange';
 export class SupplyLog extends Screen<LogParams & CreditParams> {
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
-  readonly list = createLogList(
-    this,
-    () => this.createFilter(),
-    record => [formatRecordTime(record), asText(record['V']), asText(record['A'])],
-  );
+  readonly list = createLogList(this, {
+    createFilter: () => this.createFilter(),
+    parseRecord: record => [formatRecordTime(record), asText(record['V']), asText(record['A'])],
+  });
 
   protected override onOpen() {
     void this.list.getLogs();

@@ -68,7 +68,8 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   /** Loads the remaining credits. */
   private async getCurUserLogSurplusCount() {
     const count = await getCurUserLogSurplusCount(this, this.params);
-    this.state.dangQianShengYuCiShu = count ?? this.state.dangQianShengYuCiShu ?? '--';
+    const lastKnownCount = this.state.dangQianShengYuCiShu;
+    this.state.dangQianShengYuCiShu = count ?? lastKnownCount ?? '--';
   }
 
   /**
@@ -83,7 +84,8 @@ export class UploadFrequency extends Screen<FrequencyParams> {
 
   private applyReport(report: Report) {
     const { method, listField, valuePosition } = this.dialect;
-    if (method && report['method'] !== method) return;
+    const mayContainFrequency = !method || report['method'] === method;
+    if (!mayContainFrequency) return;
     const value = itemAt(report[listField], valuePosition);
     const unitCode = itemAt(report[listField], valuePosition + 1);
     const pinCiDanWei = (['M', 'S'] as const).find(unit => equalsCode(unitCode, unitCodes[unit]));
@@ -123,10 +125,10 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   wenDuSheBeiSet(value: number) {
     const { form, link, dialect } = this;
     const valueAndUnit = `[${value},${unitCodes[form.values.pinCiDanWei!]}]`;
-    const send = () =>
-      link.sendWhenConnected(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
+    const topic = dialect.commandTopic + this.mac;
+    const sendCommand = () => link.sendWhenConnected(() => link.publish(topic, dialect.formatCommand(valueAndUnit)));
     this.busy.caoZuoZhongEnable();
-    rollBackIfLost({ send: () => form.sendChanges(send), onLost: () => form.clearChanges() });
+    rollBackIfLost({ send: () => form.sendChanges(sendCommand), onLost: () => form.clearChanges() });
   }
 
   buyCredits() {

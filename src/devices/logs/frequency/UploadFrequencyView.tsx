@@ -65,6 +65,7 @@ const FrequencyControls = observer(({ screen, isFlat }: Props) => {
   const { maxValue, form } = screen;
   const { pinCiDanWei: unit = 'M', pinCiValue } = form.values;
   const unitNames = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
+  const intervalText = `${t('ALISLSINDEX每')} ${pinCiValue} ${unitNames[unit]}`;
   return (
     <>
       <ChoiceRow
@@ -76,7 +77,7 @@ const FrequencyControls = observer(({ screen, isFlat }: Props) => {
       <View style={[styles.interval, isFlat && styles.line]}>
         <View style={styles.line}>
           <Text style={isFlat ? styles.caption : styles.every} testID="interval">
-            {joinTexts(isFlat ? `${unitNames[unit]}:` : '', `${t('ALISLSINDEX每')} ${pinCiValue} ${unitNames[unit]}`)}
+            {joinTexts(isFlat ? `${unitNames[unit]}:` : '', intervalText)}
           </Text>
           {isFlat ? null : <Text style={styles.range}>1 - {maxValue}</Text>}
         </View>
@@ -98,42 +99,49 @@ const FrequencyControls = observer(({ screen, isFlat }: Props) => {
   );
 });
 
-const PageContent = ({ screen, isFlat }: Props) => (
-  <PagedListView
-    list={screen.orders}
-    fullWidth={isFlat}
-    stickyHeader={usePageSize().height >= minStickyHeight}
-    pageHeader={
-      <>
-        <Section title={t('ALISLSINDEX当前剩余')} isFlat={isFlat}>
-          <RemainingCredits screen={screen} isFlat={isFlat} />
-        </Section>
-        <Section title={t('ALISLSINDEX频次调整')} isFlat={isFlat}>
-          <FrequencyControls screen={screen} isFlat={isFlat} />
-        </Section>
-      </>
-    }
-    listHeader={
-      <>
-        <CardHeader title={t('ALISLSINDEX历史购买记录')} />
-        <OrderTableHeader />
-      </>
-    }
-    renderRow={isFlat ? renderOrderWithoutDot : renderOrderWithStatusDot}
-  />
-);
+function PageContent({ screen, isFlat }: Props) {
+  const { height } = usePageSize();
+  return (
+    <PagedListView
+      list={screen.orders}
+      fullWidth={isFlat}
+      stickyHeader={height >= minStickyHeight}
+      pageHeader={
+        <>
+          <Section title={t('ALISLSINDEX当前剩余')} isFlat={isFlat}>
+            <RemainingCredits screen={screen} isFlat={isFlat} />
+          </Section>
+          <Section title={t('ALISLSINDEX频次调整')} isFlat={isFlat}>
+            <FrequencyControls screen={screen} isFlat={isFlat} />
+          </Section>
+        </>
+      }
+      listHeader={
+        <>
+          <CardHeader title={t('ALISLSINDEX历史购买记录')} />
+          <OrderTableHeader />
+        </>
+      }
+      renderRow={isFlat ? renderOrderWithoutDot : renderOrderWithStatusDot}
+    />
+  );
+}
 
-const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
-  screen.form.reported.pinCiDanWei ? (
+function UploadFrequencyView({ screen }: { screen: UploadFrequency }) {
+  const hasReport = screen.form.reported.pinCiDanWei !== undefined;
+  if (!hasReport)
+    return (
+      <View style={styles.loading}>
+        <LoadingIndicator />
+      </View>
+    );
+  return (
     <>
       <PageContent screen={screen} isFlat={screen.dialect.layout === 'flat'} />
       <BusyOverlayView busy={screen.busy} notDismissible />
     </>
-  ) : (
-    <View style={styles.loading}>
-      <LoadingIndicator />
-    </View>
   );
+}
 
 export default createScreenVariants(UploadFrequency, UploadFrequencyView, dialects);
 

@@ -105,9 +105,8 @@ export class LogExport {
   }
 
   /**
-   * Writes the file and shows a toast. Two seconds later, opens the share sheet and deducts the credits. If the screen
-   * closes in these two seconds, the credits are deducted immediately, because the file exists. If the file can't be
-   * written, shows an alert. Returns whether the credits were deducted.
+   * Writes the rows to a file, shares the file and deducts the credits. Returns whether the credits were deducted. If the
+   * file can't be written, shows an alert.
    */
   async saveAndShare(headerLines: string[], rows: string[][]): Promise<boolean> {
     const { screen } = this;
@@ -119,16 +118,25 @@ export class LogExport {
       alert('', t('SC1000345'));
       return false;
     }
-    const isDeducted = await new Promise<boolean>(resolve => {
-      // Runs when `deduct` is called below, or earlier if the screen closes.
-      const deduct = screen.addCleanup(() => resolve(aliCount(macAddress, rows.length)));
+    const isDeducted = await this.shareAndDeductCredits(fileAddress, macAddress, rows.length);
+    return screen.isOpen ? isDeducted : waitForever();
+  }
+
+  /**
+   * Shows a toast. Two seconds later, opens the share sheet and deducts the credits. If the screen closes before, the
+   * credits are deducted at once, because the file exists. Resolves to whether they were deducted.
+   */
+  private shareAndDeductCredits(fileAddress: string, macAddress: string, rowCount: number): Promise<boolean> {
+    const { screen } = this;
+    return new Promise(resolve => {
+      // Runs when `deductCredits` is called below, or when the screen closes. If it is already closed, runs now.
+      const deductCredits = screen.addCleanup(() => resolve(aliCount(macAddress, rowCount)));
       if (!screen.isOpen) return;
-      screen.toast(t('WENDURIZHI导出成功') + rows.length, toastDuration);
+      screen.toast(t('WENDURIZHI导出成功') + rowCount, toastDuration);
       screen.runAfter(toastDuration, () => {
         fenXiangWenJian(fileAddress);
-        deduct();
+        deductCredits();
       });
     });
-    return screen.isOpen ? isDeducted : waitForever();
   }
 }

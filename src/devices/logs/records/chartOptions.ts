@@ -14,15 +14,15 @@ export interface ChartPoint {
   value: number | undefined;
 }
 
-/** The labels are hidden if there are no values. */
-const createAxis = (showsLabels: boolean) => ({
-  axisLabel: { show: showsLabels, color: colors.quiet, fontSize: font.axis },
+/** Creates the options that both axes have in common. Without values, an axis has no labels. */
+const createAxis = ({ hasValues }: { hasValues: boolean }) => ({
+  axisLabel: { show: hasValues, color: colors.quiet, fontSize: font.axis },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
 });
 
 const createLineChart = (points: readonly ChartPoint[], series: LineSeriesOption, unit = ''): ChartOption => {
-  const axis = createAxis(points.some(({ value }) => value !== undefined));
+  const axis = createAxis({ hasValues: points.some(({ value }) => value !== undefined) });
   const data = createLinePoints({
     values: points.map(({ value }) => value ?? NaN),
     gaps: findGaps(points.map(({ time }) => time ?? NaN)),
@@ -59,8 +59,8 @@ export const createPlainChart = (points: readonly ChartPoint[], unit: string): C
   dataZoom: [{ type: 'inside', throttle: 50 }],
 });
 
-/** The colour of a section depends on the index of its points, not on the temperature. */
-export const createColouredChart = (points: readonly ChartPoint[]): ChartOption => ({
+/** A line with sections in two colors. The color depends on the positions of the points, not on the temperature. */
+export const createColoredChart = (points: readonly ChartPoint[]): ChartOption => ({
   ...createLineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
   visualMap: {
     type: 'piecewise',

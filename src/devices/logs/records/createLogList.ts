@@ -23,15 +23,20 @@ export const alertRefusal = (answer: unknown): void => alert('', JSON.stringify(
 
 type AnsweredPage = Exclude<LogPage, { kind: 'failed' }>;
 
-/**
- * `createFilter` runs for each page, so that the user can change the time range. If there are no records, `switchFilter` makes it
- * return another filter, and they are loaded with that one. If there are none again, another call switches back.
- */
+interface LogListOptions<T> {
+  /** Runs for each page, so that the user can change the time range. */
+  createFilter: () => LogFilter;
+  parseRecord: (record: LogRecord) => T;
+  /**
+   * Makes `createFilter` return another filter. Runs if the log has no records, and the list then loads the records for the
+   * new filter. If there are none either, this runs again to switch back.
+   */
+  switchFilter?: () => void;
+}
+
 export function createLogList<T>(
   screen: Screen,
-  createFilter: () => LogFilter,
-  parseRecord: (record: LogRecord) => T,
-  switchFilter?: () => void,
+  { createFilter, parseRecord, switchFilter }: LogListOptions<T>,
 ): PagedList<T> {
   /** The arguments for the latest page. If there is no response, `request` sends them again. */
   let query: Parameters<typeof getLogPage>;
@@ -48,8 +53,13 @@ export function createLogList<T>(
       request ??= new RetriedRequest(screen, getPage);
       return request.load();
     };
-    // If the user reloads the list meanwhile, both loads get the same response. Only the latest one may switch the filter.
-    const needsOtherFilter = ({ kind }: AnsweredPage) => kind === 'end' && pageNumber === 1 && loadNumber === loadCount;
+    const needsOtherFilter = ({ kind }: AnsweredPage) => {
+      const isLogEmpty = kind === 'end' && pageNumber === 1;
+      // If the user reloads the list meanwhile, both loads get the same response. Only the latest one may switch the
+      // filter.
+      const isLatestLoad = loadNumber === loadCount;
+      return isLogEmpty && isLatestLoad;
+    };
     let page = await load();
     if (switchFilter && needsOtherFilter(page)) {
       switchFilter();

@@ -62,7 +62,8 @@ export const RangeBar = observer(({ range, onQuery, onExport, logExport }: Range
 
 export const RangePicker = observer(({ range }: { range: LogRange }) => {
   const { picker } = range.state;
-  return picker ? (
+  if (!picker) return null;
+  return (
     <DateTimePicker
       show
       mode={picker.step}
@@ -71,7 +72,7 @@ export const RangePicker = observer(({ range }: { range: LogRange }) => {
       onChange={picked => range.onDateTimePicked(picked)}
       closeEvent={() => range.closePicker()}
     />
-  ) : null;
+  );
 });
 
 /** A separate component, so that only this text renders again when the next page of an export arrives. */
