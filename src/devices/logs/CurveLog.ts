@@ -8,14 +8,14 @@ import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogE
 import { type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
-/** With fewer credits, an export is refused even if the time range is empty. */
+/** The user needs at least this many credits for an export, even if the time range has no records. */
 const minExportCredits = 100;
 
 export class CurveLog extends Screen<LogParams> {
   readonly state = observableState({ chartOption: {} as ChartOption });
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
-  /** The number of queries so far. The results of all but the last one are ignored. */
+  /** The number of queries so far. Only the result of the latest query is shown. */
   private queryCount = 0;
 
   protected override onOpen() {

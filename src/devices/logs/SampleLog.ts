@@ -56,7 +56,7 @@ export class SampleLog extends Screen<SampleLogParams> {
     return this.state.wenDuDianWei === '%';
   }
 
-  /** Whether the user can't change the unit. */
+  /** Whether the log can only be shown in one unit. Temperatures have two. */
   get hasOneUnit(): boolean {
     return this.showsHumidity;
   }

@@ -16,7 +16,7 @@ import type { Dialect } from './dialects';
 
 /** Minutes or seconds. */
 type Unit = 'M' | 'S';
-/** The units in messages to and from the device. */
+/** The codes of the units in messages to and from the device. */
 const unitCodes = { M: 1, S: 0 };
 
 export type FrequencyParams = CreditParams & { macAddress: string };
@@ -73,9 +73,8 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   }
 
   /**
-   * Queries the interval. Don't send this in `connectQjMqtt`, which also runs after a reconnect. A command that has
-   * waited for the connection is sent at the same time, and the reply to the query would look like the reply to the
-   * command.
+   * Queries the interval. Don't call this in `connectQjMqtt`, which also runs after a reconnect: a command that has waited
+   * for the connection is sent at the same moment, and the reply to the query would look like the reply to that command.
    */
   private getAlislsMQ() {
     const { commandTopic, formatQuery, queryQos } = this.dialect;

@@ -12,11 +12,11 @@ export interface Dialect {
   method?: string;
   /** The field of the report that contains the list of values. */
   listField: 'param' | 'ali';
-  /** The position of the frequency in this list. Its unit is at the next position. */
+  /** The position of the interval in this list. The code of its unit is at the next position. */
   valuePosition: number;
-  /** `pair` is the new frequency and its unit, such as "[5,1]". */
+  /** `pair` is the new interval and the code of its unit: "[5,1]" stands for five minutes. */
   formatCommand: (pair: string) => string;
-  /** The longest interval between two uploads. */
+  /** The longest interval between two uploads, in minutes. */
   maxMinutes: number;
   /** With "flat", the cards have no rounded corners and fill the width of the screen. */
   layout: 'cards' | 'flat';

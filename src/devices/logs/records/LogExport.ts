@@ -25,7 +25,10 @@ export const createCsvRowParser =
 /** How long the toast about the export is visible before the file is shared, in ms. */
 const toastDuration = 2000;
 
-/** If the screen closes during a step, its promise never settles, so the code after an `await` doesn't run. */
+/**
+ * An export of a log, with its progress and the credits for it. If the screen closes during a step, the promise of this
+ * step never settles, so the code after an `await` doesn't run.
+ */
 export class LogExport {
   readonly state = observableState({
     /** Whether the waiting dialog and the line with the number of rows are visible. */
@@ -77,9 +80,9 @@ export class LogExport {
   }
 
   /**
-   * Loads all records of a time range. If the log service refuses a page, shows an alert and returns the rows before
-   * it. If there is no response, shows an alert and returns `undefined`. Each page is parsed when it arrives, because
-   * parsing all records at the end would block the app.
+   * Loads all records of a time range. If the log service returns an error for a page, shows it and returns the rows of
+   * the pages before. If there is no response, shows an alert and returns `undefined`. If `isStillWanted` returns false,
+   * the promise never settles.
    */
   async loadRows<T>(
     filter: LogFilter,
@@ -88,6 +91,7 @@ export class LogExport {
   ): Promise<T[] | undefined> {
     const rows: T[] = [];
     const shouldContinue = () => this.screen.isOpen && isStillWanted();
+    // Parse each page when it arrives. Parsing all records at the end would block the app.
     const addRows = (records: LogRecord[]) => {
       if (!shouldContinue()) return;
       rows.push(...records.map(parseRecord));

@@ -10,10 +10,11 @@ export class LogRange {
     startTime: new Date(new Date().setHours(0, 0, 0, 0)),
     /** Until the user chooses the end, this is the time of the last query. */
     endTime: new Date(),
-    /** The open picker. After the date, it asks for the time. */
+    /** The open picker, and what the user selects in it: first the date, then the time. */
     picker: undefined as { edge: RangeEdge; step: 'date' | 'time' } | undefined,
   });
 
+  /** Whether the user has chosen the end of the range. */
   private isEndChosen = false;
 
   constructor(private readonly screen: Screen) {}
@@ -37,8 +38,8 @@ export class LogRange {
   }
 
   /**
-   * Changes the date, or the hour and minute, and keeps the rest. If the end would be before the start, shows a toast
-   * and changes nothing. After the date, the picker for the time opens in any case.
+   * Runs when the user has selected a date or a time. If the range would end before its start, shows a toast and changes
+   * nothing. After the date, the picker for the time opens in any case.
    */
   onDateTimePicked(picked: Date): void {
     const { state } = this;

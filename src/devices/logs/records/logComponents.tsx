@@ -75,7 +75,10 @@ export const RangePicker = observer(({ range }: { range: LogRange }) => {
   );
 });
 
-/** A separate component, so that only this text renders again when the next page of an export arrives. */
+/**
+ * The number of exported rows. This is a separate component, so that only this text renders again when the next page of
+ * an export arrives.
+ */
 const ExportProgress = observer(({ logExport: { state } }: { logExport: LogExport }) =>
   state.waitModalShow ? (
     <Text style={styles.progress} testID="progress">
