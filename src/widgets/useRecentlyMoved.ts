@@ -44,12 +44,11 @@ export function useRecentlyMoved(items: readonly ItemPosition[], listEnd: number
     if (viewKey !== previous.viewKey) return setRecentMoves(noMoves);
     const hasScrolledBack = listEnd < previous.listEnd && scrollOffset.current > 0;
     const hasMoved = ({ id, top }: ItemPosition) => {
-      // An item below the old end of the list hasn't replaced another one, so the user can't have aimed at something
-      // else.
-      const wasEmptyPlace = top >= previous.listEnd;
+      // Below the old end of the list, there was nothing that the user could have aimed at.
+      const isInOldList = top < previous.listEnd;
       // This is also true for a new item, which had no position before.
       const hasNewPosition = positions.get(id) !== previous.positions.get(id);
-      return hasNewPosition && !wasEmptyPlace;
+      return isInOldList && hasNewPosition;
     };
     const movedItems = hasScrolledBack ? items : items.filter(hasMoved);
     const isMovedByUser = viewKey === undefined && userInput.isBeingHandled;
