@@ -160,7 +160,11 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
     return { x, time, value, valueWidth, labelWidth, fitsRight: labelWidth <= plotRight - (x + 6) };
   }
 
-  /** Places the time and the value of an extreme beside its sample: at the right if they fit there, or at the left. */
+  /**
+   * Places the time and the value of an extreme beside its sample: at the right if they fit there, or at the left. Both
+   * are then moved into the plot, if necessary. While the time is hidden, only the value has to fit, so it has a
+   * position of its own.
+   */
   function layoutMarker(index: number): Marker {
     const { fitsRight, ...label } = layoutLabel(index);
     const { x, valueWidth, labelWidth } = label;

@@ -143,7 +143,7 @@ const HueDisc = memo(({ size }: { size: number }) => (
   <View style={styles.disc}>
     <Svg width={size} height={size} viewBox="-100 -100 200 200">
       <Defs>
-        <RadialGradient id="paleness" cx={0} cy={0} r={100} gradientUnits="userSpaceOnUse">
+        <RadialGradient id="white-center" cx={0} cy={0} r={100} gradientUnits="userSpaceOnUse">
           <Stop offset={0} stopColor="#fff" />
           <Stop offset={1} stopColor="#fff" stopOpacity={0} />
         </RadialGradient>
@@ -151,7 +151,7 @@ const HueDisc = memo(({ size }: { size: number }) => (
       {Array.from({ length: 180 }, (_, wedge) => wedge * 2).map(h => (
         <Path key={h} d={`M0 0L${pointOnRim(h - 1)}L${pointOnRim(h + 2)}Z`} fill={hsv2Hex({ h, s: 100, v: 100 })} />
       ))}
-      <Circle r={100} fill="url(#paleness)" />
+      <Circle r={100} fill="url(#white-center)" />
     </Svg>
   </View>
 ));

@@ -84,6 +84,7 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
     const target = targetOffset.current;
     const isApproachingTarget = target !== undefined && Math.abs(y - target) <= Math.abs(previousOffset - target);
     if (isApproachingTarget) return;
+    // If the list moves away from the target, the user has taken over.
     targetOffset.current = undefined;
     onTopRowChange?.(limitTopRow(Math.round(y / rowHeight)));
   }
