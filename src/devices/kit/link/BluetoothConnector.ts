@@ -1,6 +1,6 @@
 /**
- * Connects a screen to a power supply, a master or a PWM generator over Bluetooth. Finds the module by the end of its
- * MAC address, checks that it is the right device, and receives its reports.
+ * Connects a screen to a power supply, a master or a PWM generator over Bluetooth. Finds the device's module by the end of its
+ * MAC address, checks that it belongs to the right device, and receives its reports.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
@@ -16,13 +16,13 @@ export type ConnStat = (typeof connStats)[keyof typeof connStats];
 export interface BluetoothConnectorOptions {
   macAddress: string;
   /**
-   * A message that is written to the module after each connection. The module is disconnected if it doesn't report
-   * anything afterwards. Without this message, the screen subscribes to notifications at once and trusts any module.
+   * A message that the app writes to the module after each connection. If the module then reports nothing, the app disconnects
+   * it. Without this message, the screen subscribes to notifications at once, and doesn't wait for a report.
    */
   firstWrite?: string;
   /**
-   * Runs when the first report shows that the module is the right device. Until then, don't send commands: it could be
-   * a neighbour's device.
+   * Runs when the first report shows that the module belongs to the right device. Don't send commands earlier, because it could
+   * be a neighbor's device.
    */
   onVerified: () => void;
   /** Runs when the connection was lost or ended, or couldn't be made. */
@@ -33,17 +33,14 @@ export interface BluetoothConnectorOptions {
   tag?: string;
 }
 
-/** The pause before the next attempt, in ms. */
+/** The delay before a step is tried again, in ms. */
 const retryDelay = 500;
-/**
- * How long a module may take to send its first report, in ms. A module that takes longer is broken, or is of an unknown
- * type.
- */
+/** How long a module may take to send its first report, in ms. A slower module is broken, or is of an unknown type. */
 const firstReportTimeout = 15_000;
 
 /**
- * The beginning of the name that a module advertises. It contains only the last byte of the MAC address, so another
- * device nearby may have the same one.
+ * Returns the beginning of the name that a module advertises. The name only contains the last byte of the MAC address, so another
+ * device nearby may have the same name.
  */
 const bluetoothNamePrefix = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
 
@@ -55,7 +52,7 @@ export class BluetoothConnector {
   readonly state = observableState<{ connStat: ConnStat }>({ connStat: connStats.disconnected });
   readonly bluetoothName: string;
   readonly link: BluetoothLink;
-  /** Modules with the right name that turned out to be another device, or that sent no report. */
+  /** The ids of modules with the right name that belong to another device, or that sent no report. */
   private readonly rejectedIds = new Set<string>();
   private hasRequestedPermission = false;
   /** Whether the connected module has yet to send its first report. */
@@ -70,7 +67,7 @@ export class BluetoothConnector {
   }
 
   /**
-   * Makes one attempt: uses an existing connection, connects to a module that is already known, or scans for the
+   * Makes one attempt to connect: uses an existing connection, connects to a module that is already known, or scans for the
    * module's name.
    */
   async connectOrScan(): Promise<void> {
@@ -78,7 +75,7 @@ export class BluetoothConnector {
     if (this.link.isConnecting || isWaitingForFirstReport) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id)) {
-      // The status may come from the screen below, and that screen's connection or attempt may have failed since.
+      // `connStat` may come from the previous screen, and may be outdated if that screen has lost its connection meanwhile.
       if (!BleModuleDianYuan.isConnecting) this.state.connStat = connStats.disconnected;
       return this.link.scan(device => this.onDeviceFound(device));
     }
@@ -90,7 +87,7 @@ export class BluetoothConnector {
     await this.connect(id);
   }
 
-  /** Uses a connection that another screen has made meanwhile, but never makes one. */
+  /** Uses a connection if another screen has made one meanwhile. Doesn't connect by itself. */
   async tryAdoptConnection(): Promise<void> {
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id) || this.state.connStat !== connStats.disconnected) return;
@@ -107,8 +104,9 @@ export class BluetoothConnector {
   }
 
   /**
-   * Shares the connection of the screen below, or waits until that screen has connected. `isInUse` means that commands
-   * go over Bluetooth. Only then does this page receive reports from the device too.
+   * Shares the Bluetooth connection of the previous screen. Pass `isInUse` if that screen's commands use Bluetooth. This screen
+   * then also receives the device's reports. Otherwise, it only shows the state of the connection, and waits if the previous
+   * screen is still connecting.
    */
   async shareConnection({ isInUse }: { isInUse: boolean }): Promise<void> {
     if (this.state.connStat === connStats.disconnected && !isInUse) return;
@@ -124,7 +122,7 @@ export class BluetoothConnector {
       // Subscribe now, because a command's reply may arrive before the services are checked again.
       if (this.options.firstWrite !== undefined) this.monitorAfter();
     }
-    // The connection may have been lost while the page was opening.
+    // The connection may have been lost while this screen was opening.
     const isConnected = await this.link.resolveIfStillConnected(
       BleModuleDianYuan.manager.isConnected(id).catch(() => false),
     );
@@ -163,7 +161,7 @@ export class BluetoothConnector {
     void this.monitor(id);
   }
 
-  /** Disconnects from a wrong or silent module, and ignores it as long as the screen is open. */
+  /** Disconnects from a module that belongs to another device or sends no report, and ignores it until the screen closes. */
   private rejectModule(id: string, reason: string): void {
     console.warn(`${this.bluetoothName} ${reason}`);
     this.rejectedIds.add(id);
@@ -187,8 +185,8 @@ export class BluetoothConnector {
   }
 
   /**
-   * Discovers the module's services until they are complete, then subscribes. A module that has just started may not
-   * list them yet.
+   * Discovers the module's services, and subscribes to its notifications. A module that has just started may not list all
+   * services yet, so this is repeated until they are complete.
    */
   async monitor(id = this.link.id): Promise<void> {
     if (id === undefined) return;
@@ -196,7 +194,7 @@ export class BluetoothConnector {
     const characteristics = await link
       .resolveIfStillConnected(BleModuleDianYuan.manager.discoverCharacteristics(id))
       .catch(() => undefined);
-    // If the discovery has failed, the screen can't subscribe, so it could send commands but would get no reports.
+    // Without the services, the screen can't subscribe: it could send commands, but would receive no reports.
     if (!characteristics) return this.disconnect();
     if (this.options.firstWrite !== undefined) void link.write(this.options.firstWrite);
     const { service, characteristic, notify } = BleModuleDianYuan.variant;

@@ -1,6 +1,6 @@
 /**
- * A screen's Bluetooth scan and its connection to one device. Both end when the screen closes. Timers and subscriptions
- * that were started for a connection end with that connection.
+ * A screen's Bluetooth scan, and its connection to one device. Both end when the screen closes. Timers and subscriptions that
+ * were started for a connection end with that connection.
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
@@ -28,15 +28,15 @@ export class BluetoothLink {
     screen: Screen,
     readonly module: BleModule<Peripheral | ServiceMap>,
     /**
-     * Runs when the connection ends without a call of `disconnect`: with an error if it was lost, without one if
-     * another screen ended it.
+     * Runs when the connection ends, unless this screen has called `disconnect`. `error` is only set if the connection was
+     * lost, and not ended by another screen.
      */
     private readonly onDisconnect?: (error?: Error) => void,
   ) {
     screen.addCleanup(() => this.close());
   }
 
-  /** The connected device, or `undefined` while there is none. */
+  /** The Bluetooth id of the connected device. `undefined` while this screen isn't connected. */
   get id(): string | undefined {
     return this.session?.isConnected ? this.session.id : undefined;
   }
@@ -55,8 +55,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Ends the previous connection and connects to this device. Resolves to `undefined` when connected, or to the error.
-   * Never resolves if `disconnect` is called or the screen closes meanwhile.
+   * Ends the previous connection, and connects to this device. Resolves to `undefined` when it is connected, or to the error if
+   * this fails. Never resolves if `disconnect` is called, or if the screen closes meanwhile.
    */
   async connect(id: string, name?: string): Promise<Error | undefined> {
     if (this.isClosed) return waitForever();
@@ -111,19 +111,21 @@ export class BluetoothLink {
     };
   }
 
-  /** These three timers work like those of `Screen`, but also end with the connection. */
+  /** Like `runAfter` of `Screen`, but the timer also ends with the connection. */
   runAfter(ms: number, callback: () => void): () => void {
     return startTimerWithCleanup(this, runAfter, ms, callback);
   }
+  /** Like `delayCommand` of `Screen`, but the command isn't sent if the connection ends before. */
   delayCommand(ms: number, callback: () => void): () => void {
     return startTimerWithCleanup(this, delayCommand, ms, callback);
   }
+  /** Like `startTimeout` of `Screen`, but the timeout also ends with the connection. */
   startTimeout(ms: number, onTimeout: () => void): () => void {
     return startTimerWithCleanup(this, startTimeout, ms, onTimeout);
   }
 
   /**
-   * Waits for a read, a write or a discovery. If the connection ends meanwhile, this never resolves, so the code after
+   * Waits for a read, a write or a discovery. If the connection ends meanwhile, the promise never settles, so the code after
    * `await` doesn't run.
    */
   async resolveIfStillConnected<T>(operation: Promise<T>): Promise<T> {
@@ -149,7 +151,7 @@ export class BluetoothLink {
   }
 
   /**
-   * Resolves to whether the device has accepted the text. Sends nothing while this screen isn't connected, even if
+   * Sends a text. Resolves to whether the device has accepted it. Sends nothing while this screen isn't connected, even if
    * another screen is.
    */
   async write(text: string): Promise<boolean> {
@@ -182,8 +184,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Resolves to the device's value as hex digits, or to `undefined` after an alert if the read fails. Never resolves if
-   * the connection ends.
+   * Resolves to the device's value as hex digits, or to `undefined` after an alert if the read fails. Never resolves if the
+   * connection ends.
    */
   read(): Promise<string | undefined> {
     const { session } = this;
@@ -191,7 +193,7 @@ export class BluetoothLink {
     return this.resolveIfStillConnected(this.module.read(() => this.session === session).catch(() => undefined));
   }
 
-  /** Ends everything that was started for the connection, but leaves the connection itself to the screen below. */
+  /** Ends the timers and subscriptions of this connection, but not the connection itself. The previous screen keeps using it. */
   detach(): void {
     const { session } = this;
     this.session = undefined;

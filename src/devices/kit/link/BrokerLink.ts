@@ -14,81 +14,79 @@ import { OnlineReports } from './OnlineReports';
 
 type ReportHandler = (report: Report, message: Message) => void;
 
-/** How long a reply may take, in ms. If there is none by then, the message was lost or the device is offline. */
+/** How long a reply may take, in ms. Without a reply after this time, the message was lost, or the device is offline. */
 const replyTimeout = 1000;
 
 interface InitialQuery {
   query: () => void;
-  /** The query goes over Bluetooth or the LAN, so it doesn't wait for the broker. */
+  /** Whether the query is sent over Bluetooth or the LAN. It then doesn't wait for the broker. */
   overOtherTransport?: boolean;
   /**
-   * Whether the reply is still missing. The query is only repeated if this returns true. Without this function, it is
-   * repeated after each reconnect.
+   * Returns whether the reply is still missing. Only then is the query repeated. Without this function, the query is repeated
+   * after each reconnect.
    */
   needsData?: () => boolean;
 }
 
 export interface BrokerLinkOptions {
   /**
-   * Subscribes to the device's topics and sends the first queries, in the order that the family needs. It must not send
-   * commands, because it runs again after each reconnect of the app or the device, on the events in `refreshOn`, and
+   * Subscribes to the device's topics, and sends the first queries, in the order that the device family needs. Must not send
+   * commands, because this function runs again after each reconnect of the app or the device, on the events in `refreshOn`, and
    * while data is missing.
    */
   connectQjMqtt: () => void;
-  /** Whether the screen still lacks data that `connectQjMqtt` queries. */
+  /** Returns whether the screen still lacks data that `connectQjMqtt` queries. */
   needsData?: () => boolean;
   /**
-   * By full topic: the handler for all reports on it, or a handler for each `method`. Other messages are ignored. Only the
-   * screen's own device may report on these topics, because each report means that the device is online. `OnlineReports`
-   * decides when a handler gets a report with `isOnLine`.
+   * The handlers for reports, by full topic. For each topic, pass one handler for all reports, or an object with a handler for
+   * each `method`. Other messages are ignored. Only use topics on which nobody but the screen's device reports, because each
+   * report means that the device is online. `OnlineReports` decides when a handler gets a report with `isOnLine`.
    */
   reportHandlers: Record<string, ReportHandler | Record<string, ReportHandler>>;
-  /** By full topic: handlers for messages that are a list instead of an object. */
+  /** The handlers for messages that are a list instead of an object, by full topic. */
   listHandlers?: Record<string, (list: unknown[], message: Message) => void>;
   /**
-   * Runs before these handlers, for every message on every topic. `content` is `undefined` if the message can't be
-   * parsed.
+   * Runs for every message on every topic, before the other handlers. `content` is `undefined` if the message can't be parsed.
    */
   onMessage?: (message: Message, content: unknown) => void;
-  /** Events that make the link subscribe and query again. It always does so after a reconnect. */
+  /** Events after which the link subscribes and queries again. It also does so after each reconnect, without an event. */
   refreshOn?: EventName[];
   /**
-   * After a reconnect, `connectQjMqtt` runs before a command that waited for the connection. This is for devices that
-   * may reply at once.
+   * Makes `connectQjMqtt` run before a command that has waited for the connection. Use this for devices that may reply at once.
    */
   subscribesFirst?: true;
-  /** The screen shows the device as online even before the first report. By default, it waits for that. */
+  /** Set if the screen shows the device as online before the first report. */
   isOnlineAtFirst?: true;
 }
 
 export interface SendOptions {
   /**
-   * Runs instead of `send` if the command had to wait for the broker or another transport, and the screen is still open.
-   * Use this to repeat a whole operation, for example one that begins with a query.
+   * Runs instead of `send` if the command had to wait for the broker or another transport, and the screen is still open. Use
+   * this to repeat a whole operation, for example if it begins with a query.
    */
   afterWaiting?: () => void;
-  /** With it, `runWaitingCommands` can send the command over Bluetooth or the LAN while it waits for the broker. */
+  /** Pass this to `runWaitingCommands` to send the waiting command over Bluetooth or the LAN instead of the broker. */
   sender?: object;
 }
 
 export class BrokerLink {
   private hasSubscribed = false;
   /**
-   * Whether the link has already subscribed and queried on the new connection, so that "mqttChongLian" doesn't repeat
-   * this.
+   * Whether the link has already subscribed and queried since the broker was connected again. The event "mqttChongLian" ("MQTT
+   * reconnected") then doesn't cause the same queries once more.
    */
   private hasSubscribedOnConnection = false;
   private readonly initialQueries: InitialQuery[] = [];
   private lastQueriedAt = -Infinity;
   /**
-   * The delay before queries are repeated when the device comes online, in ms. It doubles each time. Otherwise a page
-   * on a slow connection would query endlessly, because each subscription delivers the stored "online" message again.
+   * The delay before queries are repeated when the device comes online, in ms. It doubles each time. Otherwise, a screen on a
+   * slow connection would query endlessly, because each subscription delivers the stored "online" message again.
    */
   private retryDelay = replyTimeout;
   private readonly onlineReports: OnlineReports;
-  /** The topics on which the screen has received a message that wasn't stored at the broker. */
+  /** The topics on which the screen has received a new message, not one that the broker had stored. */
   private readonly liveTopics = new Set<string>();
-  /** Set when the device is back, until it reports: it may have restarted, so all values may be outdated. */
+  /** Whether all values may be outdated, because the device has come online again and may have restarted. */
   private isOutdated = false;
 
   constructor(
@@ -110,16 +108,15 @@ export class BrokerLink {
     });
     for (const event of this.options.refreshOn ?? [])
       this.screen.listen(event, () => this.subscribeAndQueryWhenConnected());
-    // A command got no reply, so the screen may show outdated values. Repeat all queries, even those that were
-    // answered.
+    // A command got no reply, so the screen may show outdated values. Repeat all queries, also those that had a reply.
     this.screen.listen('unanswered', key => {
       if (key === this.screen.navigation.key) this.subscribeAndQueryWhenConnected({ repeatsAllQueries: true });
     });
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
-      // The online state may have changed meanwhile. For all other values, the device replies to the queries, and until then
-      // the screen keeps what it shows: a stored report is usually older.
+      // The device may have gone offline or come online meanwhile, so accept the stored report about this. Don't accept other
+      // stored reports: they are usually older than what the screen shows, and the device replies to the queries anyway.
       for (const topic of Array.from(this.liveTopics))
         if (topic.includes('returnisonline')) this.liveTopics.delete(topic);
       this.onlineReports.onReconnect();
@@ -129,7 +126,7 @@ export class BrokerLink {
     this.subscribeAndQueryWhenConnected();
   }
 
-  /** Subscribes and queries now, or once the client is connected if the screen is still open by then. */
+  /** Subscribes and queries now, or when the app is connected to the broker, if the screen is still open then. */
   private subscribeAndQueryWhenConnected(options?: { repeatsAllQueries: boolean }): void {
     const wasDisconnected = !mqttClient.isConnected();
     mqttInit(() => {
@@ -150,8 +147,8 @@ export class BrokerLink {
   }
 
   /**
-   * Adds a query that is sent after `connectQjMqtt`, now and after each reconnect. With `needsData`, it is repeated
-   * only while the reply is missing. Use this for forms, which should not be filled in again while the user edits them.
+   * Adds a query that is sent after `connectQjMqtt`, now and after each reconnect. With `needsData`, the query is only repeated
+   * while the reply is missing. Use `needsData` for forms, because a further reply would overwrite what the user is editing.
    */
   queryOnConnect(query: () => void, options?: Omit<InitialQuery, 'query'>): void {
     this.initialQueries.push({ query, ...options });
@@ -169,7 +166,10 @@ export class BrokerLink {
     this.repeatUnansweredQueriesAfter(replyTimeout);
   }
 
-  /** The device is online. It may have been offline when the screen queried it. */
+  /**
+   * Runs when the device is online. Repeats the queries if data is missing: the device may have been offline when it was
+   * queried.
+   */
   private repeatUnansweredQueries(): void {
     const isDataMissing =
       this.isOutdated || this.options.needsData?.() || this.initialQueries.some(({ needsData }) => needsData?.());
@@ -179,8 +179,8 @@ export class BrokerLink {
       this.retryDelay *= 2;
       return this.subscribeAndQuery();
     }
-    // The device may have come online just after the last query. Retry only once, because a device that never replies
-    // would be queried endlessly.
+    // The device may have come online just after the last query. Retry only once, because a device that never replies would be
+    // queried endlessly.
     const hasRetried = this.retryDelay !== replyTimeout;
     if (!hasRetried) this.repeatUnansweredQueriesAfter(remainingDelay);
   }
@@ -194,8 +194,8 @@ export class BrokerLink {
   /**
    * Runs `send` now, or after a reconnect within five seconds.
    *
-   * If the command is lost, the event "orderLost" tells the screen not to wait for a reply. The user also sees an
-   * alert, but only if the command was caused by the user's input and not by the screen itself.
+   * If the command is lost, the event "orderLost" closes the screen's `BusyOverlay`, because there won't be a reply. An alert
+   * also says that the command is lost, but only if it was caused by the user's input, and not by the screen itself.
    */
   sendWhenConnected(send: () => void, options?: SendOptions): void {
     const onLost = () => emit('orderLost', this.screen.navigation.key);
@@ -207,6 +207,7 @@ export class BrokerLink {
   private sendNowOrAfterWaiting(send: () => void, { afterWaiting = send, sender }: SendOptions = {}): void {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {
+      // The screen has closed, so it can't repeat the operation with `afterWaiting`. The command is still sent.
       if (!this.screen.isOpen) return send();
       const mustSubscribe = this.options.subscribesFirst && !this.hasSubscribedOnConnection;
       if (mustSubscribe && mqttClient.isConnected()) {
@@ -217,7 +218,7 @@ export class BrokerLink {
     }, sender);
   }
 
-  /** Returns whether the message was sent. While disconnected, it is lost. */
+  /** Sends a message now. Returns `false` if the app isn't connected to the broker: the message is then lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     return mqttClient.publish(topic, text, qos, retained);
   }
@@ -226,7 +227,7 @@ export class BrokerLink {
     mqttClient.subscribe(topic, qos, this);
   }
 
-  /** Renews a subscription of the screen below after each reconnect, as long as this screen is open. */
+  /** Renews a subscription of the previous screen after each reconnect, as long as this screen is open. */
   keepSubscribed(topic: string, qos: 0 | 1): void {
     mqttClient.keepSubscribed(topic, qos, this);
   }
@@ -276,7 +277,7 @@ const findOwnEntry = <T>(table: Record<string, T> | undefined, key: unknown): T 
 
 /** Returns `undefined` for an empty message, and for one that can't be parsed. */
 export function parseMessage({ destinationName, payloadString }: Message): unknown {
-  // An empty message only deletes the one that the broker has stored.
+  // An empty message only deletes the message that the broker has stored.
   if (!payloadString) return undefined;
   try {
     return parseRelaxedJson(payloadString);
@@ -287,8 +288,8 @@ export function parseMessage({ destinationName, payloadString }: Message): unkno
 }
 
 /**
- * Makes a link repeat unanswered queries when the device comes online, for screens that don't use the online reports
- * otherwise. The topic must be subscribed, for example by the screen below.
+ * Makes a link repeat unanswered queries when the device comes online. For screens that don't handle reports on "returnisonline"
+ * themselves. This topic must be subscribed, for example by the previous screen.
  */
 export const repeatQueriesWhenOnline = (mac: string): BrokerLinkOptions['reportHandlers'] => ({
   [`returnisonline${wifiModuleMac(mac)}`]: () => {},

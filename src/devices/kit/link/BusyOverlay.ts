@@ -8,8 +8,8 @@ import { showTimeout } from './setOptimistically';
 /** How long the overlay waits for the device's reply, in ms. */
 const replyTimeout = 10_000;
 /**
- * How long the overlay stays hidden after a tap on a switch, in ms. The user may want to switch back at once, and
- * usually the reply arrives before the overlay appears.
+ * How long the overlay stays invisible after a tap on a switch, in ms. The user may want to switch back at once, and usually the
+ * reply arrives before the overlay appears.
  */
 const switchOverlayDelay = 1500;
 
@@ -18,19 +18,20 @@ export class BusyOverlay {
     /** "Switch overlay": whether the overlay blocks the screen. */
     kaiGuanZheZhao: false,
     /**
-     * Set if the overlay belongs to a tap on a switch. The overlay is invisible during "now", which lasts for
+     * Only set if the overlay belongs to a tap on a switch. The overlay is invisible while this is "running", which lasts for
      * `switchOverlayDelay`.
      */
     delayAfterSwitch: undefined as 'running' | 'over' | undefined,
   });
   private cancelTimeout?: () => void;
   private cancelDelay?: () => void;
-  /** Whether the device's reports confirm the present command. Without it, any report does. */
+  /** Returns whether the device has confirmed the present command. Without this function, any report hides the overlay. */
   private isConfirmed?: () => boolean;
-  /** The present command waits for the broker. The overlay appears when the command is sent. */
+  /** Whether the present command waits for the broker. The overlay appears when the command is sent. */
   private isCommandWaiting = false;
+  /** Whether the screen is repeating its queries after a timeout. */
   private isRequerying = false;
-  /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
+  /** Whether the present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
   /** Returns the time since the overlay was shown, in ms. */
   private timeSinceShown = () => 0;
@@ -47,8 +48,9 @@ export class BusyOverlay {
   }
 
   /**
-   * "Enable 'operation in progress'": shows the overlay until the device replies, the user closes it, or ten seconds
-   * have passed. Then a toast says that there was no reply, except for an "upgrade", which continues after that time.
+   * "Enable 'operation in progress'": shows the overlay until the device replies or the user closes it, but not longer than ten
+   * seconds. After this time, a toast says that there was no reply. An "upgrade" has no toast, because it continues in the
+   * background.
    */
   caoZuoZhongEnable(operation?: 'upgrade'): void {
     this.showWithoutTimeout();
@@ -62,8 +64,8 @@ export class BusyOverlay {
   }
 
   /**
-   * Shows the overlay at once and sends the command. If the command has to wait for the broker, the overlay's ten
-   * seconds start again when it is sent. Use this for commands that must not be sent twice.
+   * Shows the overlay at once, and sends the command. Use this for commands that must not be sent twice. If the command has to
+   * wait for the broker, the overlay's timeout starts again when the command is sent.
    */
   showThenSend(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
     this.caoZuoZhongEnable();
@@ -71,8 +73,8 @@ export class BusyOverlay {
   }
 
   /**
-   * Sends the command, and shows the overlay from then on. Use this for values that the user may change again while the
-   * broker is disconnected.
+   * Shows the overlay when the command is sent. If the command has to wait for the broker, the user can still change the value
+   * until then.
    */
   sendWithOverlay(link: Pick<BrokerLink, 'sendWhenConnected'>, send: () => void): void {
     this.isCommandWaiting = true;
@@ -83,7 +85,7 @@ export class BusyOverlay {
     });
   }
 
-  /** Hides the overlay for a moment after a tap on a switch. */
+  /** Makes the overlay invisible for a moment after a tap on a switch. */
   delayShowing(): void {
     this.state.delayAfterSwitch = 'running';
     this.cancelDelay?.();
@@ -92,8 +94,8 @@ export class BusyOverlay {
 
   /** Shows the overlay until the device replies or the user closes it, however long that takes. */
   showWithoutTimeout(): void {
-    // Queries that are repeated after a timeout run in the background. With an overlay, a silent device would block the
-    // screen forever.
+    // Show no overlay for queries that are repeated after a timeout. It would end with another timeout, and so on, and a device
+    // that doesn't reply would block the screen forever.
     if (this.isRequerying) return;
     Object.assign(this.state, { kaiGuanZheZhao: true, delayAfterSwitch: undefined });
     this.isUpgrade = false;
@@ -101,28 +103,29 @@ export class BusyOverlay {
   }
 
   /**
-   * Whether an operation of several steps may continue after a reply. After a return to the foreground, the overlay may
-   * still be visible, but the user no longer expects that an earlier command has an effect.
+   * Whether the user still waits for the present operation. Check this before the next step of an operation with several steps.
+   * When the app returns from the background, the overlay may still be visible, but the user no longer expects an earlier
+   * command to have an effect.
    */
   get isUserWaiting(): boolean {
     return this.state.kaiGuanZheZhao && this.timeSinceShown() <= replyTimeout;
   }
 
   /**
-   * Makes the present overlay ignore reports until `isConfirmed` returns true. Otherwise, if the device misses the command, an
-   * unrelated report hides the overlay, and the user believes that the setting is stored. Call it after the function that
-   * shows the overlay, even if the command still waits for the broker.
+   * Keeps the present overlay until `isConfirmed` returns `true` after a report. Otherwise, an unrelated report would hide the
+   * overlay, and the user would believe that the setting is stored. Call this after the function that shows the overlay, even
+   * if the command still waits for the broker.
    */
   keepUntil(isConfirmed: () => boolean): void {
     if (this.state.kaiGuanZheZhao || this.isCommandWaiting) this.isConfirmed = isConfirmed;
   }
 
-  /** Cancels `keepUntil`, so that the next report hides the overlay, whatever its values are. */
+  /** Cancels `keepUntil`. Any report then hides the overlay. */
   acceptAnyReport(): void {
     this.isConfirmed = undefined;
   }
 
-  /** Call this for each report, after its values were applied. */
+  /** Hides the overlay, unless `keepUntil` still keeps it. Call this for each report, after its values were applied. */
   hide(): void {
     const isUnconfirmed = this.isConfirmed?.() === false;
     if (!isUnconfirmed) this.close();
@@ -136,8 +139,8 @@ export class BusyOverlay {
   }
 
   /**
-   * Hides the overlay although there was no reply. The command or the reply may be lost, so the event "unanswered"
-   * makes the screen's link query the device's status.
+   * Hides the overlay although there was no reply. The command or the reply may be lost, so the event "unanswered" makes the
+   * screen's link repeat all queries.
    */
   stopWaiting(): void {
     this.close();

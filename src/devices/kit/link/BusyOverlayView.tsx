@@ -14,13 +14,13 @@ import type { Upgrade } from '../firmware/Upgrade';
 interface LoadingOverlayProps {
   visible: boolean;
   text: string;
-  /** Runs when the user closes the overlay. Without it, the user can't close the overlay. */
+  /** Runs when the user closes the overlay. Without this function, the user can't close it. */
   onClose?: () => void;
-  /** A tap anywhere closes the overlay. */
+  /** Whether a tap anywhere on the screen closes the overlay. */
   closesOnTap?: boolean;
   /**
-   * The delay before the overlay becomes visible, in ms. Without a delay, the overlay would flash during short
-   * operations. It blocks taps from the start.
+   * The delay before the overlay becomes visible, in ms. It prevents a flash during short operations. The overlay blocks taps
+   * from the start.
    */
   delay?: number;
 }

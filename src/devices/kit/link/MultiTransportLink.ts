@@ -10,9 +10,11 @@ import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLi
 import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnector';
 
 interface Family {
-  /** Whether a report from the broker is used now. */
+  /** Returns whether a report from the broker is used now. */
   acceptsBrokerReports: (link: MultiTransportLink, report: Report) => boolean;
-  /** Also ignores the device's LAN address while reports from the broker aren't used. */
+  /**
+   * Whether the LAN address that the device reports over the broker is also ignored if `acceptsBrokerReports` returns `false`.
+   */
   filtersLanAddress?: true;
   /** See `BluetoothConnectorOptions`. */
   firstWrite: string;
@@ -60,20 +62,19 @@ export interface MultiTransportLinkOptions extends Pick<
   /** The address of a supply on the bus of a master. */
   addr?: () => number | null;
   /**
-   * For a subpage that takes over the link of the screen below: the state of that link. The subpage then ignores other
-   * LAN addresses that the device reports.
+   * The state of the previous screen's link, for a subpage that takes over this link. The subpage then ignores other LAN
+   * addresses that the device reports.
    */
   inheritedLink?: Partial<LinkRouteParams>;
   /**
-   * Runs for each report on "PROWT", in a Bluetooth notification or in a datagram, if reports of that transport are
-   * used now.
+   * Runs for each report on "PROWT", in a Bluetooth notification or in a datagram, if reports of that transport are used now.
    */
   onReport: (report: Report, transport: ConnType) => void;
-  /** By full topic: handlers for reports on other topics of the broker. */
+  /** The handlers for reports on other topics of the broker, by full topic. */
   reportHandlers?: Record<string, (report: Report) => void>;
   /**
-   * Runs when the screen has subscribed to Bluetooth notifications. Timers that it starts with `bluetooth.link` end
-   * with that connection.
+   * Runs when the screen has subscribed to Bluetooth notifications. Start timers with `bluetooth.link` here, so that they end
+   * with the connection.
    */
   onBluetoothSubscribed?: () => void;
   onTransportChange?: (to: ConnType, from: ConnType) => void;
@@ -84,9 +85,9 @@ export class MultiTransportLink {
     connType: transports.broker as ConnType,
     /** Whether the device is connected to the broker. `undefined` until the broker delivers its online status. */
     isOnlineAtBroker: undefined as boolean | undefined,
-    /** Whether Bluetooth and the LAN still have time to connect. */
+    /** Whether a connection over Bluetooth or the LAN can still be expected. `false` after a timeout. */
     mayConnectDirectly: true,
-    /** Whether Bluetooth or the LAN was disconnected just now. The device may be back at once. */
+    /** Whether Bluetooth or the LAN was disconnected a moment ago. It may reconnect at once. */
     wasJustDisconnected: false,
   });
   readonly broker: BrokerLink;
@@ -179,8 +180,8 @@ export class MultiTransportLink {
   }
 
   /**
-   * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than
-   * the command.
+   * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than the
+   * command.
    */
   get hasRecentDirectCommand(): boolean {
     return this.connType !== transports.broker && this.timeSinceDirectCommand() < maxBrokerDelay;
@@ -241,8 +242,8 @@ export class MultiTransportLink {
   }
 
   /**
-   * Tries to connect over Bluetooth in half a second, whatever transport is in use. When a subpage with its own link
-   * has closed, call this and `lan.open()` to take the link back.
+   * Tries to connect over Bluetooth in half a second, whatever transport is in use. When a subpage with its own link has
+   * closed, call this and `lan.open()` to take the link back.
    */
   scanBluetoothSoon(): void {
     this.waitForDirectConnection();

@@ -1,51 +1,54 @@
 /**
  * Finds out whether a device is really offline when a report says so.
  *
- * "Online" and "offline" can be reported by the device, by the broker, or by a back end that is late or wrong, and a report
- * doesn't say who has sent it. So these rules apply:
+ * Reports that a device is "online" or "offline" come from the device, from the broker, or from a back end that can be late or
+ * wrong. They don't say who has sent them. So these rules apply:
  *
- * 1. After an "offline", the app asks whether the device is online. Without an "online" within a second, it is offline.
- * 2. Either answer may come from a back end that hasn't noticed yet that the device has failed or returned. So after an "online"
- *    and an "offline" within two minutes, the app asks again, ever more rarely. It stops when the device reports anything else:
- *    only a device that is online does that.
- * 3. If the answers to a query contradict each other, the device counts as online, and the app waits longer for the next query.
+ * 1. After an "offline" report, the app queries whether the device is online. If no "online" report arrives within a second, the
+ *    device is offline.
+ * 2. The reply may come from a back end that hasn't noticed yet that the device has failed or returned. So if an "online" and an
+ *    "offline" report arrive within two minutes, the app repeats the query, with growing delays. It stops when the device reports
+ *    anything else, because only a device that is online does that.
+ * 3. If the replies to a query contradict each other, the device counts as online, and the app waits longer before the next query.
  */
 
 /**
- * How long an answer may take, in ms. This is also the longest interruption that screens and tiles don't show. Otherwise,
- * controls would disappear for a moment and come back at another place, just under the user's finger.
+ * How long a reply may take, in ms. Screens and tiles don't show interruptions that are shorter than this. Otherwise, controls
+ * would disappear for a moment and come back at another place, just under the user's finger.
  */
 const answerTimeout = 1000;
 /**
- * How long an answer may take on a slow connection, in ms. If an "offline" follows on a query or on an "online" within this
- * time, it may be one of several answers to the same query.
+ * How long a reply may take on a slow connection, in ms. An "offline" report within this time after a query, or after an "online"
+ * report, may be one of several replies to the same query.
  */
 const slowAnswerTimeout = 3000;
-/** The shortest time until the app asks again, in ms. */
+/** The shortest time until the query is repeated, in ms. */
 const minQueryDelay = 5000;
-/** The longest time between an "online" and an "offline" that contradict each other, in ms. No back end should be later. */
+/**
+ * The longest time between an "online" and an "offline" report that contradict each other, in ms. No back end should be later.
+ */
 const maxContradictionTime = 120_000;
 
 interface Options {
   runAfter: (ms: number, callback: () => void) => () => void;
   /** Whether the device is shown as online at the moment. */
   isShownOnline: () => boolean;
-  /** Asks whether the device is online. */
+  /** Queries whether the device is online. */
   query: () => void;
-  /** Runs when the device turns out to be offline, and after each further "offline". */
+  /** Runs when the device turns out to be offline, and after each further "offline" report. */
   onOffline: () => void;
 }
 
 export class OfflineCheck {
-  /** Since when it has been in doubt whether the device is online. */
+  /** When reports began to contradict each other. `undefined` while they agree. */
   private doubtfulSince?: number;
   private isReportedOffline = false;
   private reportedOfflineAt = -Infinity;
   private reportedOnlineAt = -Infinity;
   private queriedAt = -Infinity;
-  /** Whether the answers to the last query contradict each other. */
+  /** Whether the replies to the last query contradict each other. */
   private isContradictory = false;
-  /** How many queries before the last one had contradictory answers, without a break. */
+  /** How many queries in a row had contradictory replies, without the last query. */
   private contradictionCount = 0;
   private cancelNextQuery?: () => void;
   private cancelTimeout?: () => void;
@@ -71,7 +74,9 @@ export class OfflineCheck {
     else this.waitForOnlineReport(slowAnswerTimeout);
   }
 
-  /** Also call this for an "online" that the broker has stored: the device may have been plugged in a moment ago. */
+  /**
+   * Also call this for an "online" report that the broker has stored, because the device may have been plugged in a moment ago.
+   */
   onOnlineReport(): void {
     this.reportedOnlineAt = performance.now();
     this.isReportedOffline = false;
@@ -80,7 +85,7 @@ export class OfflineCheck {
     this.queryLater();
   }
 
-  /** Whether the last "offline" was probably only a wrong answer, so that the device was never offline. */
+  /** Whether the last "offline" report was probably wrong, so that the device was never offline. */
   get hasContradictions(): boolean {
     return this.isContradictory || this.contradictionCount > 0;
   }
@@ -121,8 +126,8 @@ export class OfflineCheck {
   }
 
   /**
-   * Asks again, unless all reports of the last two minutes agree. The delay grows with the time in doubt, and doubles after
-   * each query with contradictory answers.
+   * Repeats the query after a delay, unless all reports of the last two minutes agree. The longer the reports have contradicted
+   * each other, the longer the delay. It also doubles after each query with contradictory replies.
    */
   private queryLater(): void {
     if (this.cancelNextQuery) return;

@@ -1,5 +1,5 @@
 /**
- * Passes the reports about a device's online state on to its screen. Hides short interruptions, and finds out the truth if
+ * Passes reports that a device is online or offline on to its screen. Hides short interruptions, and finds out the truth if
  * reports are outdated or contradict each other.
  */
 import type { Screen } from '../../../navigation/Screen';
@@ -12,11 +12,11 @@ const minQueryInterval = 5000;
 interface Options {
   /** Whether the screen shows the device as online before the first report. */
   isOnlineAtFirst: boolean;
-  /** Asks whether the device is online. The answer is a new report on the topic. */
+  /** Queries whether the device is online. The reply is a new report on the topic. */
   query: (topic: string) => void;
   /**
-   * Runs after each "online" report. `hasReturned` means that there was an "offline" before. `isContradiction` means that both
-   * may be answers to the same query, so that the device was probably never offline.
+   * Runs after each "online" report. `hasReturned` means that there was an "offline" report before. `isContradiction` means
+   * that both reports may be replies to the same query, so that the device was probably never offline.
    */
   onOnline: (state: { hasReturned: boolean; isContradiction: boolean }) => void;
 }
@@ -24,8 +24,9 @@ interface Options {
 interface OnlineReport {
   topic: string;
   content: Report;
-  /** Whether the broker had stored the report, so that it may be outdated. */
+  /** Whether the broker had stored the report, which may then be outdated. */
   isStored: boolean;
+  /** Passes a report on to the screen's handlers. */
   passOn: (report: Report) => void;
 }
 
@@ -34,7 +35,7 @@ export class OnlineReports {
   private isShownOnline: boolean;
   /** The topic of the last report. */
   private topic = '';
-  /** All that the reports have contained so far. Not every report has the version of the Wi-Fi module. */
+  /** The fields of all reports so far, with their last values. Not every report contains the version of the Wi-Fi module. */
   private reportedContent: Report = {};
   private queriedAt = -Infinity;
   /** The last "offline" report, until the device reports anything. */
@@ -74,7 +75,10 @@ export class OnlineReports {
     this.options.onOnline({ hasReturned, isContradiction: this.offlineCheck.hasContradictions });
   }
 
-  /** Not after each stored report, because every subscription delivers the same one again. */
+  /**
+   * Checks a stored report, which may be outdated. Every subscription delivers the same report again, so this is done at most
+   * every five seconds.
+   */
   private queryAfterStoredReport(topic: string): void {
     if (performance.now() - this.queriedAt < minQueryInterval) return;
     this.queriedAt = performance.now();
@@ -86,7 +90,7 @@ export class OnlineReports {
     this.offlineReport?.passOn(this.offlineReport.content);
   }
 
-  /** Call this when the device has reported anything else. A device that reports is online, whatever others say. */
+  /** Call this when the device has reported anything else. It is then online, even if the last report said "offline". */
   handleOtherReport(): void {
     const { isShownOnline, offlineReport } = this;
     this.offlineCheck.stop();
@@ -99,7 +103,7 @@ export class OnlineReports {
     this.isShownOnline = true;
   }
 
-  /** Call this after a reconnect of the app. */
+  /** Call this when the app has reconnected to the broker. */
   onReconnect(): void {
     this.queriedAt = -Infinity;
     this.offlineCheck.stop();

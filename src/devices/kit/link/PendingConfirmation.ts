@@ -1,6 +1,6 @@
 /**
- * Queries a setting until a report confirms it. This is for settings where `BusyOverlay` can't notice that the device
- * missed the command, because no overlay is shown or a different report may hide it.
+ * Queries a setting until a report confirms it. Use this if `BusyOverlay` can't notice that a command got no reply: because
+ * there is no overlay, or because an unrelated report may hide it.
  */
 import type { Screen } from '../../../navigation/Screen';
 
@@ -8,7 +8,7 @@ import type { Screen } from '../../../navigation/Screen';
 const replyTimeout = 10_000;
 
 export class PendingConfirmation {
-  /** The device was queried again, so its next report shows the present value, whatever was sent before. */
+  /** Whether the setting was queried because there was no confirmation. The next report then has the present value. */
   hasTimedOut = false;
   private cancelTimeout?: () => void;
 
@@ -17,7 +17,7 @@ export class PendingConfirmation {
     private readonly query: () => void,
   ) {}
 
-  /** Sends the query after ten seconds, and again every ten seconds until `markConfirmed`. */
+  /** Call this after a command. Queries the setting every ten seconds, until `markConfirmed` is called. */
   expectConfirmation(): void {
     this.markConfirmed();
     this.startTimeout();

@@ -1,10 +1,10 @@
 /**
- * Finds the right reply to a query for a record. This is hard because the replies don't say which record they contain,
- * and because every phone also receives the replies to the queries of other phones.
+ * Finds the right reply to a query for a record. Replies don't say which record they contain, and every phone also receives the
+ * replies to the queries of other phones.
  *
- * A reply counts only after a query from this phone. If a different reply follows soon, either could be the right one.
- * Then the record counts as unknown, and the query is repeated. The delay is random, because two phones could otherwise
- * disturb each other forever. A reply that arrives both times is the right one.
+ * A reply only counts after a query from this phone. If a different reply follows soon, either of them could be the right one.
+ * The record is then unknown, and the query is repeated after a random delay, because two phones could otherwise disturb each
+ * other forever. A reply that arrives after both queries is the right one.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
@@ -12,26 +12,27 @@ import type { ConnType } from '../../../shell/links/LanLink';
 
 /** How long to wait for a reply before the query is repeated, in ms. */
 const replyTimeout = 5000;
-/** How long after the first reply a different one could still be the right one, in ms. */
+/** How long to wait for a different reply after the first one, in ms. Both could be the right one. */
 const ambiguityTimeout = 3000;
-/** How long to wait for the right record once all messages were answered, in ms. Then the query is repeated. */
+/** How long to wait for the right record when each message has a reply, in ms. Then the query is repeated. */
 const lateReplyTimeout = 500;
 
-/** Returns up to twice the time, so that two phones don't repeat their queries at the same moment again and again. */
+/** Extends a time by up to 100 %, so that two phones don't repeat their queries at the same moment again and again. */
 const extendRandomly = (ms: number): number => ms * (1 + Math.random());
 
 export class ReplyMatcher {
   readonly state = observableState({ isRecordKnown: false });
-  /** The different replies since the last query. */
+  /** The different replies since the last query. Each of them could be the right one. */
   private candidates: readonly string[] = [];
+  /** Returns whether a reply can be the right one. Without this function, every reply can. */
   private isExpected?: (reply: string) => boolean;
-  /** Stands for the record that is needed now. */
+  /** Identifies the record that the screen needs now. Any object will do, because only its identity is compared. */
   private subject: object = this;
-  /** The subject of each message that has no reply yet, in the order of sending. */
+  /** The subject of each message that has no reply yet, in the order in which the messages were sent. */
   private pendingSubjects: readonly object[] = [];
-  /** `undefined` while no reply is expected. */
+  /** Cancels the timeout for replies. `undefined` while no reply is expected. */
   private stopListening?: () => void;
-  /** The transport of the first reply. The device may send the same reply over a second one. */
+  /** The transport of the first reply. Replies over other transports are ignored, because a device may send each reply twice. */
   private transport?: ConnType;
 
   constructor(
@@ -40,20 +41,26 @@ export class ReplyMatcher {
     private readonly query: () => void,
   ) {}
 
-  /** Repeats the query until the record is known. Pass a new `subject` to get another record than before. */
+  /**
+   * Sends the query, and repeats it until the record is known. If the screen needs another record than before, pass a new
+   * object.
+   */
   queryUntilAnswered(subject?: object): void {
     this.state.isRecordKnown = false;
     this.expectReply(subject);
     this.query();
   }
 
-  /** Queries the record again, but keeps showing it until the reply. Use this after a reconnect. */
+  /** Queries the record again. Until the reply, the record still counts as known. Use this after a reconnect. */
   refresh(): void {
     this.expectReply();
     this.query();
   }
 
-  /** Starts to match replies. After a write, the content is known, so `isExpected` can recognise the right reply. */
+  /**
+   * Starts to wait for a reply. After a write, the screen knows what the record should contain. Pass `isExpected`, so that only
+   * a reply with this content counts.
+   */
   expectReply(subject = this.subject, isExpected?: (reply: string) => boolean): void {
     this.subject = subject;
     this.isExpected = isExpected;
@@ -61,7 +68,10 @@ export class ReplyMatcher {
     this.listenForReplies(replyTimeout);
   }
 
-  /** Call `send` through this method if the device replies to the message. */
+  /**
+   * Runs `send`. Send each message to which the device replies through this method, so that replies can be assigned to
+   * messages.
+   */
   sendExpectingReply(send: () => void): void {
     this.pendingSubjects = [...this.pendingSubjects, this.subject];
     rollBackIfLost({ send, onLost: () => (this.pendingSubjects = []) });
@@ -76,6 +86,7 @@ export class ReplyMatcher {
       this.pendingSubjects = [];
       if (candidates.length === 1) return;
       this.queryUntilAnswered();
+      // Only a reply that has arrived before can be the right one.
       if (candidates.length) this.isExpected = reply => candidates.includes(reply);
     });
   }
@@ -99,7 +110,7 @@ export class ReplyMatcher {
       const timeout = pendingSubjects.length > 0 ? ambiguityTimeout : lateReplyTimeout;
       this.listenForReplies(extendRandomly(timeout));
     }
-    // Other phones could cause new replies all the time, so only the first two extend the wait.
+    // Only the first two different replies extend the timeout, because other phones could cause new replies all the time.
     if (isNewCandidate && candidateCount === 1) this.listenForReplies(ambiguityTimeout);
     if (isNewCandidate && candidateCount === 2) this.listenForReplies(extendRandomly(ambiguityTimeout));
     return candidateCount === 1 && this.candidates.includes(reply);

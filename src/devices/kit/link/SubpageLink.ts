@@ -1,6 +1,6 @@
 /**
- * Connects a subpage to its device through the link of the screen below, a `MultiTransportLink`. It sends over that
- * link's transport, receives the device's reports too, and never closes that link's connections.
+ * Connects a subpage to its device through the `MultiTransportLink` of the previous screen. Uses the transport of that link,
+ * receives the device's reports too, and never closes the connections of that link.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
@@ -16,24 +16,23 @@ import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnect
 
 interface SubpageKind {
   /**
-   * The transports that commands can use besides the broker. If another one was in use when the page opened, commands
-   * go over the broker.
+   * The transports that commands can use besides the broker. If the previous screen uses another transport, the commands of the
+   * subpage go over the broker.
    */
   commandTransports: readonly ConnType[];
   /**
-   * The page can connect over Bluetooth. Other pages only use the connection of the screen below, if that was in use when
-   * they opened.
+   * Whether the subpage can connect over Bluetooth by itself. Other subpages only use the connection of the previous screen, if
+   * Bluetooth was in use when they opened.
    */
   tracksConnection?: true;
   /** See `BrokerLinkOptions`. */
   subscribesFirst?: true;
-  /** The page's messages contain the bus address of the supply. */
+  /** Whether the messages of the subpage contain the bus address of the supply. */
   hasAddressInTexts?: true;
 }
 
 /**
- * All subpages receive reports over the broker. They also receive them over Bluetooth if that was in use when they
- * opened.
+ * The kinds of subpages. All of them receive reports over the broker, and also over Bluetooth if it was in use when they opened.
  */
 const subpageKinds = {
   settings: {
@@ -47,16 +46,18 @@ const subpageKinds = {
   sidePage: { commandTransports: [transports.bluetooth] },
 } satisfies Record<string, SubpageKind>;
 
-/** The route parameters that describe the device and the link of the screen below. */
+/** The route parameters that describe the device, and the link of the previous screen. */
 export interface SubpageParams {
   macAddress: string;
   /** The supply's address on the bus of a master. */
   addr?: number | null;
   connType: ConnType;
   connStat?: ConnStat;
-  /** Whether the device is connected to the broker. `true` if this is missing. */
+  /** Whether the device is connected to the broker. `true` by default. */
   isOnlineAtBroker?: boolean;
-  /** Without it, a page that uses the LAN can send datagrams but not receive any. */
+  /**
+   * The LAN connection of the previous screen. Without it, a subpage that uses the LAN can send datagrams, but not receive any.
+   */
   socket?: LanLink | null;
 }
 
@@ -68,12 +69,12 @@ export interface SubpageLinkOptions
   tag: string;
   /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
   onReport: (report: Report, transport: ConnType) => void;
-  /** Runs when the device can't be reached any more, neither over the broker nor over another transport of the page. */
+  /** Runs when the device can no longer be reached, neither over the broker nor over another transport of the subpage. */
   onOffline?: () => void;
   /** Runs for each message on "PROWT" or in a notification that is a list. */
   onList?: (list: unknown[]) => void;
   /**
-   * Runs if Bluetooth was in use when the page opened, as soon as the page receives notifications and before
+   * Runs if Bluetooth was in use when the subpage opened, as soon as the subpage receives notifications, and before
    * `connectQjMqtt`.
    */
   onBluetoothSubscribed?: () => void;
@@ -112,8 +113,7 @@ export class SubpageLink {
       listHandlers: { [`PROWT${macAddress}`]: list => options.onList?.(list) },
     });
     if (!this.kind.tracksConnection) return;
-    // This must run before the cleanup of `BluetoothConnector`, which would otherwise end the connection of the screen
-    // below.
+    // Add this cleanup before `BluetoothConnector` adds its own, which would otherwise end the connection of the previous screen.
     screen.addCleanup(() => this.bluetooth?.link.detach());
     this.bluetooth = new BluetoothConnector(screen, {
       macAddress,
@@ -133,7 +133,7 @@ export class SubpageLink {
       connStat ?? (connType === transports.bluetooth ? connStats.connected : connStats.disconnected);
   }
 
-  /** The transport that the page's messages use now. */
+  /** The transport that the messages of the subpage use now. */
   get connType(): ConnType {
     const { connType } = this.state;
     if (!this.kind.commandTransports.includes(connType)) return transports.broker;
@@ -141,7 +141,7 @@ export class SubpageLink {
     return connType;
   }
 
-  /** Whether the device can be reached. Not for pages with their own handler for "returnisonline". */
+  /** Whether the device can be reached. Don't use this in subpages with their own handler for "returnisonline". */
   get isOnline(): boolean {
     return this.connType !== transports.broker || this.state.isOnlineAtBroker || this.state.wasJustDisconnected;
   }
@@ -166,8 +166,8 @@ export class SubpageLink {
   }
 
   /**
-   * Receives the notifications of the device. When Bluetooth is disconnected, the page uses the broker. The screen below
-   * reconnects by itself, and the next notification shows that it has succeeded.
+   * Receives the notifications of the device. When Bluetooth is disconnected, the subpage uses the broker. The previous screen
+   * reconnects by itself. When the next notification arrives, the subpage uses Bluetooth again.
    */
   private followBluetooth(): void {
     const { screen, options } = this;
@@ -192,7 +192,7 @@ export class SubpageLink {
   private changeConnType(connType: ConnType): void {
     if (connType === this.state.connType) return;
     this.state.connType = connType;
-    // The pages that open from here get the route parameters of this one.
+    // Subpages that open from here get the route parameters of this one.
     this.screen.navigation.setParams({ connType });
     if (connType === transports.broker) {
       // Count the device as online for a moment longer: the previous screen may reconnect at once.
@@ -206,30 +206,34 @@ export class SubpageLink {
     runWaitingCommands(this);
   }
 
-  /** Connects over Bluetooth when the user asks for it. When the page closes, the screen below keeps the connection. */
+  /**
+   * Connects over Bluetooth. Call this when the user asks for it. When the subpage closes, the previous screen keeps the
+   * connection.
+   */
   scan(): void {
     if (!this.bluetooth) return;
-    // The screen below scans too, and the phone has only one scan. So the screen below may be the one that connects.
+    // The previous screen scans too, but a phone runs only one scan at a time. If the previous screen connects first, use its
+    // connection.
     if (!this.hasScanned) this.screen.runEvery(500, () => void this.bluetooth?.tryAdoptConnection());
     this.hasScanned = true;
     if (!BleModuleDianYuan.deviceMap.has(this.bluetooth.bluetoothName)) promptForBluetoothPermission();
     void this.bluetooth.connectOrScan();
   }
 
-  /** Like `BrokerLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
+  /** Like `BrokerLink.queryOnConnect`, but doesn't wait for the broker if the subpage uses another transport. */
   queryOnConnect(query: () => void): void {
     this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== transports.broker });
   }
 
-  /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if the page uses Bluetooth or the LAN. */
+  /** Like `BrokerLink.sendWhenConnected`, but runs `send` at once if the subpage uses Bluetooth or the LAN. */
   sendWhenConnected(send: () => void, options?: Pick<SendOptions, 'afterWaiting'>): void {
     if (this.connType !== transports.broker) send();
     else this.broker.sendWhenConnected(send, { ...options, sender: this });
   }
 
   /**
-   * Sends a message over the page's transport, even after the page has closed. Returns whether it was sent, not whether
-   * it arrived.
+   * Sends a message over the transport in use, even after the subpage has closed. Returns whether the message was sent, not
+   * whether it arrived.
    */
   send(text: string): boolean {
     if (!this.kind.hasAddressInTexts) this.selectSupply();

@@ -1,8 +1,8 @@
 /**
- * Optimistic updates for switches and other settings that the user may change again at once. A tapped value shows
- * immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time, the
- * last reported value returns, and the screen queries the device. If its next report shows that nothing has changed, a
- * toast says so.
+ * Optimistic updates for switches and other settings that the user may change again at once. The screen shows a tapped value
+ * immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time, the last
+ * reported value returns, and the screen queries the device. If the next report shows that nothing has changed, a toast says
+ * so.
  */
 import { compareStructural, runInAction } from 'mobx';
 
@@ -31,19 +31,17 @@ interface PendingTap {
 }
 
 /**
- * How long the screen shows the user's choice without a reply, in ms. Replies arrive sooner even over a slow
- * connection. With a longer timeout, the screen would show a value for too long that the device has refused or will
- * only apply later.
+ * How long the screen shows a tapped value without a confirmation, in ms. Replies arrive sooner, even over a slow connection.
+ * With a longer timeout, the screen would show a value for too long that the device hasn't accepted, or only applies later.
  */
 const replyTimeout = 3000;
 /** How long a second tap is ignored after the first one, in ms. Such a quick tap is an accidental double tap. */
 const doubleTapWindow = 200;
 /**
- * The shortest time that users need to notice that a report has changed a switch, in ms. An earlier tap was meant for
- * the old value.
+ * How long users need at least to notice that a report has changed a switch, in ms. If they tap sooner, they meant the old value.
  */
 const minReactionTime = 250;
-/** By state object and field: the time in ms since a report changed the value. */
+/** By state object and field: a function that returns the time since a report has changed the value, in ms. */
 const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
 /** By state object and field: the tap that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
@@ -55,7 +53,7 @@ const isPending = (tap: PendingTap) => pendingTaps.get(tap.state)?.[tap.name] ==
 interface UnconfirmedTap {
   value: unknown;
   screen: Screen;
-  /** The broker had not acknowledged the command yet, because the connection is slow. */
+  /** Whether the broker had not acknowledged all messages yet when the tap was rolled back. */
   isConnectionSlow: boolean;
   /** The value in `timeoutCounts` when the tap was rolled back. */
   timeoutCount: number;
@@ -69,14 +67,14 @@ const setUnconfirmedTap = (state: object, name: PropertyKey, tap: UnconfirmedTap
 const timeoutCounts = new WeakMap<Screen, number>();
 const getTimeoutCount = (screen: Screen) => timeoutCounts.get(screen) ?? 0;
 /**
- * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
- * may result from the tap, so it doesn't surprise the user.
+ * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards may
+ * result from the tap, so it doesn't surprise the user.
  */
 let timeSinceTap = () => Infinity;
 
 /**
- * Shows the tapped value and sends the command. The device's reports must go through `applyReport`. Otherwise nothing
- * confirms the value, and it is always rolled back.
+ * Shows the tapped value, and sends the command. Pass the device's reports to `applyReport`. Otherwise, nothing confirms the
+ * value, and the old value always returns.
  */
 export function setOptimistically<T extends object, N extends keyof T>(
   screen: Screen,
@@ -151,15 +149,15 @@ function handleLostCommand(screen: Screen, tap: PendingTap): void {
   showTap(screen, previousTap);
 }
 
-/** Whether the user taps so soon after a reported change that the tap was meant for the old value. */
+/** Whether the user taps so soon after a reported change that the tap was probably meant for the old value. */
 export function isTapForOldValue<T extends object>(state: T, name: keyof T): boolean {
   const timeSinceChange = timeSinceReportedChange.get(state)?.[name];
   return userInput.isBeingHandled && timeSinceChange !== undefined && timeSinceChange() < minReactionTime;
 }
 
 /**
- * Like `setOptimistically`, for the opposite of the present value. Does nothing if the value is unknown or has just
- * changed.
+ * Like `setOptimistically`, but sets the opposite of the present value. Does nothing if the device hasn't reported the value
+ * yet, or has just changed it.
  */
 export function toggleOptimistically<T extends object>(
   screen: Screen,
@@ -174,13 +172,16 @@ export function toggleOptimistically<T extends object>(
   setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
 }
 
-/** Says that the device has missed a command. The next report doesn't say it again for an earlier tap on the screen. */
+/** Shows a toast that the device hasn't replied. It also stands for earlier taps, so the next report causes no further toast. */
 export function showTimeout(screen: Screen): void {
   timeoutCounts.set(screen, getTimeoutCount(screen) + 1);
   screen.toast(t('SC1000168'));
 }
 
-/** Shows a toast if the report says that the device has missed the command of a tap. */
+/**
+ * After a rollback, shows a toast if the next report has another value than the tapped one. The device hasn't applied the
+ * tapped value then.
+ */
 function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported: unknown) {
   const taps = unconfirmedTaps.get(state);
   const tap = taps?.[name];
@@ -194,9 +195,9 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
 }
 
 /**
- * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. Pass
- * `replacesTap` if the report is known to be newer than the last tap: its values then replace the tapped ones too. Only
- * values that differ are written, so that other views don't update.
+ * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. Pass `replacesTap`
+ * if the report is certainly newer than the last tap. Its values then replace tapped values too. Only writes values that
+ * differ, so that other views don't update.
  */
 export function applyReport<T extends object>(state: T, report: Partial<T>, { replacesTap = false } = {}) {
   for (const name of Object.keys(report) as (keyof T)[]) {
