@@ -24,6 +24,8 @@ const alarmNames = [
 ];
 /** The values of `SlaveRecord.turnOn`. "standby" means that the supply itself is switched off. */
 export const outputStates = { off: 0, on: 1, standby: 2 } as const;
+/** What the command "listclear" clears. */
+export const clearCodes = { alarm: 1, time: 2, capacity: 3, energy: 4 } as const;
 /** The reported temperature if no probe is connected. */
 const noProbeValue = 8888;
 

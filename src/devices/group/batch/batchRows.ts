@@ -1,6 +1,7 @@
 /** The controls of the batch panel, from top to bottom, with the commands that they send. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { EditableRegister } from '../../kit/readings/registers';
+import { clearCodes } from '../slaveRecord';
 
 /** The colors of a highlighted button. */
 export type HighlightStyle = 'on' | 'off' | 'green' | 'red';
@@ -89,10 +90,10 @@ export const createCommonRows = (): BatchRow[] => [
     kind: 'buttons',
     label: t('清空'),
     buttons: [
-      createClearButton('clearAlarm', '报警', 1),
-      createClearButton('clearRunTime', '时间', 2),
-      createClearButton('clearOutRongLiang', '容量', 3),
-      createClearButton('clearOutNengLiang', '能量', 4),
+      createClearButton('clearAlarm', '报警', clearCodes.alarm),
+      createClearButton('clearRunTime', '时间', clearCodes.time),
+      createClearButton('clearOutRongLiang', '容量', clearCodes.capacity),
+      createClearButton('clearOutNengLiang', '能量', clearCodes.energy),
     ],
   },
   {

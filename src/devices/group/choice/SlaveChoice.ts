@@ -91,7 +91,8 @@ export class SlaveChoice {
     const { devices, chosen, dangQianXianShi: firstChip } = this.state;
     const chosenIndex = devices.findIndex(({ id }) => id === chosen?.id);
     const isOutsideChips = chosenIndex < firstChip - 1 || chosenIndex >= firstChip + chipCount;
-    const wantedFirstChip = chosenIndex >= 0 && isOutsideChips ? chosenIndex : firstChip;
+    const mustMove = chosenIndex >= 0 && isOutsideChips;
+    const wantedFirstChip = mustMove ? chosenIndex : firstChip;
     const lastPossibleFirstChip = Math.max(0, devices.length - chipCount);
     this.state.dangQianXianShi = Math.min(wantedFirstChip, lastPossibleFirstChip);
   }

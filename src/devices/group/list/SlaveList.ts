@@ -17,6 +17,7 @@ import { BatchControlPanel } from '../batch/BatchControlPanel';
 import { broadcastAddress } from '../choice/SlaveChoice';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
 import {
+  clearCodes,
   isSlaveOnline,
   isSlaveSelectable,
   outputStates,
@@ -180,7 +181,7 @@ export class SlaveList extends Screen<DeviceParams> {
     const { state } = this.slaves;
     const { slaveToClear } = state;
     state.slaveToClear = undefined;
-    if (slaveToClear) this.sendGroupCommand('listclear', [slaveToClear.id, 1]);
+    if (slaveToClear) this.sendGroupCommand('listclear', [slaveToClear.id, clearCodes.alarm]);
   }
 
   /** Opens the panel or the screen that belongs to a tab. Shows a toast instead if all slaves are offline. */

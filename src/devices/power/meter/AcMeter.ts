@@ -156,6 +156,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** Exports the voltages. */
   daoChuShuJu(): Promise<void> {
+    // The first three cells of a row are the day, the time and the voltage.
     const rows = this.daoChuData.map(row => row.slice(0, 3));
     return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows);
   }

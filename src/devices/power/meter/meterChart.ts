@@ -84,26 +84,23 @@ function getTimeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
   return Date.parse(differentTimes[0]!) + 1000;
 }
 
-export const createChartOption = (
-  dianYaData: readonly ChartPoint[],
-  dianLiuData: readonly ChartPoint[],
-): ChartOption => ({
+export const createChartOption = (voltages: readonly ChartPoint[], currents: readonly ChartPoint[]): ChartOption => ({
   animation: false,
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
   xAxis: {
-    ...createAxisOptions(colors.quiet, [...dianYaData, ...dianLiuData]),
+    ...createAxisOptions(colors.quiet, [...voltages, ...currents]),
     type: 'time',
     boundaryGap: [0, 0],
     minInterval: 1000,
-    max: getTimeAxisMax([...dianYaData, ...dianLiuData]),
+    max: getTimeAxisMax([...voltages, ...currents]),
   },
   yAxis: [
     {
-      ...createValueAxis('SC1000313', black, dianYaData),
+      ...createValueAxis('SC1000313', black, voltages),
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    createValueAxis('SC1000314', colors.accentDeep, dianLiuData),
+    createValueAxis('SC1000314', colors.accentDeep, currents),
   ],
-  series: [createLineSeries(dianYaData, 0, black), createLineSeries(dianLiuData, 1, colors.accent)],
+  series: [createLineSeries(voltages, 0, black), createLineSeries(currents, 1, colors.accent)],
 });

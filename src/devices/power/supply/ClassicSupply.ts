@@ -125,9 +125,9 @@ export class ClassicSupply extends SupplyScreen {
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.pendingBusSettings.expectConfirmation();
     this.sendCommand('wifimodulewrite', () => {
-      const { boTeLv, sheBeiDiZhi } = getSettings();
-      if (boTeLv === undefined || sheBeiDiZhi === undefined) return commandTexts.readBusSettings;
-      return commandTexts.writeBusSettings(boTeLv, sheBeiDiZhi);
+      const { boTeLv: baudRate, sheBeiDiZhi: address } = getSettings();
+      if (baudRate === undefined || address === undefined) return commandTexts.readBusSettings;
+      return commandTexts.writeBusSettings(baudRate, address);
     });
   }
 

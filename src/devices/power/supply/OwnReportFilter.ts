@@ -41,6 +41,10 @@ export class OwnReportFilter {
     this.query = query;
   }
 
+  private get hasMaster(): boolean {
+    return this.addr !== null;
+  }
+
   /**
    * Call this when the user sets a new address. An address that another supply already has is ignored, because the
    * master won't accept it.
@@ -60,7 +64,7 @@ export class OwnReportFilter {
    */
   get isChangingAddress(): boolean {
     const hasNewAddress = this.newAddress !== undefined && this.newAddress !== this.addr;
-    return this.addr !== null && hasNewAddress && this.ownReportCount < 2;
+    return this.hasMaster && hasNewAddress && this.ownReportCount < 2;
   }
 
   /**
@@ -76,7 +80,7 @@ export class OwnReportFilter {
     if (!isFromOther && hadTimeToMove) this.newAddress = undefined;
 
     // Other methods don't contain a status.
-    const isOwnStatus = method === 'pw_return' && (this.addr === null || !isFromOther);
+    const isOwnStatus = method === 'pw_return' && (!this.hasMaster || !isFromOther);
     if (isOwnStatus) {
       this.ownReportCount++;
       this.timeSinceContact = startStopwatch();
@@ -85,7 +89,7 @@ export class OwnReportFilter {
   }
 
   private queryIfOverdue(): void {
-    const isOverdue = this.addr !== null && this.timeSinceContact() > maxReportInterval;
+    const isOverdue = this.hasMaster && this.timeSinceContact() > maxReportInterval;
     if (!isOverdue) return;
     this.timeSinceContact = startStopwatch();
     this.query();

@@ -224,11 +224,11 @@ export class SecondGenerationSupply extends SupplyScreen {
     this.hasChangedBusSettings = true;
     this.busy.caoZuoZhongEnable();
     this.link.broker.sendWhenConnected(() => {
-      const { boTeLv, sheBeiDiZhi } = getSettings();
-      if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
-      if (sheBeiDiZhi === undefined) return;
-      this.reportFilter.expectNewAddress(sheBeiDiZhi);
-      this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
+      const { boTeLv: baudRate, sheBeiDiZhi: address } = getSettings();
+      if (baudRate !== undefined) this.commonSingleMessage('BaudRate', baudRate);
+      if (address === undefined) return;
+      this.reportFilter.expectNewAddress(address);
+      this.commonSingleMessage('SlaveAdd', address);
     });
   }
 

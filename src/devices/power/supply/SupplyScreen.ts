@@ -178,11 +178,11 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   /** Shows reported bus settings. Ignores missing or invalid values. */
-  protected applyBusSettings(baudRate: unknown, address: unknown): void {
-    const boTeLv = parseNumber(baudRate);
-    const sheBeiDiZhi = parseNumber(address);
-    if (Number.isSafeInteger(boTeLv)) this.state.boTeLv = boTeLv;
-    if (Number.isSafeInteger(sheBeiDiZhi)) this.state.sheBeiDiZhi = sheBeiDiZhi;
+  protected applyBusSettings(reportedBaudRate: unknown, reportedAddress: unknown): void {
+    const baudRate = parseNumber(reportedBaudRate);
+    const address = parseNumber(reportedAddress);
+    if (Number.isSafeInteger(baudRate)) this.state.boTeLv = baudRate;
+    if (Number.isSafeInteger(address)) this.state.sheBeiDiZhi = address;
   }
 
   /** Handlers for reports about the firmware of the Wi-Fi module, by topic. */
@@ -213,7 +213,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
    */
   qieHuanWenDuDanWei(): void {
     const unit = this.state.supply['F-C'];
-    if (unit !== undefined) this.commonSingleMessage('F-C', unit === 0 ? 1 : 0);
+    if (unit === undefined) return;
+    // 0 is °C, and 1 is °F.
+    const newUnit = unit === 0 ? 1 : 0;
+    this.commonSingleMessage('F-C', newUnit);
   }
 
   confirmAndSendCommand(method: keyof typeof confirmations): void {
@@ -227,7 +230,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   editRegister(name: EditableRegister): void {
     if (!this.hasReported) return;
-    this.state.dangQianBianJiXiang = undefined;
+    this.forgetMovedSlider();
     this.keypad.open(() => createRegisterKeypad(this.state.supply, name, raw => this.sBaoHu(name, raw)));
   }
 
@@ -251,9 +254,14 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     if (this.state.slider) this.state.dangQianBianJiXiang = { name: this.state.slider, value };
   }
 
+  private forgetMovedSlider(): void {
+    this.state.dangQianBianJiXiang = undefined;
+  }
+
+  /** The value to which the user has moved the slider in the open dialog. */
   private get movedSliderValue(): number | undefined {
-    const { slider, dangQianBianJiXiang: edit } = this.state;
-    return edit && edit.name === slider ? edit.value : undefined;
+    const { slider, dangQianBianJiXiang: movedSlider } = this.state;
+    return movedSlider && movedSlider.name === slider ? movedSlider.value : undefined;
   }
 
   /** The position of the slider in the open dialog: the reported value until the user moves it. */
@@ -270,18 +278,18 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     if (!name || value === undefined) return;
     rollBackIfLost({
       send: () => this.commonSingleMessage(name, value),
-      onLost: () => (this.state.dangQianBianJiXiang = undefined),
+      onLost: () => this.forgetMovedSlider(),
     });
   }
 
-  selectBaudRate(boTeLv: number): void {
+  selectBaudRate(baudRate: number): void {
     // Close the dialog.
     this.state.selectBoTeLvVisable = false;
-    this.changeBusSettings({ boTeLv });
+    this.changeBusSettings({ boTeLv: baudRate });
   }
 
   editAddress(): void {
-    this.state.dangQianBianJiXiang = undefined;
+    this.forgetMovedSlider();
     this.keypad.open({
       title: t('SC1000329'),
       value: parseShortText(this.state.sheBeiDiZhi),

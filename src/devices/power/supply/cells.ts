@@ -123,13 +123,10 @@ export function createReadingCells(screen: SupplyScreen): Cell[][] {
     text: formatWithUnit(supply, id),
     onPress,
   });
-  const qieHuanWenDuDanWei = () => screen.qieHuanWenDuDanWei();
+  const switchUnit = () => screen.qieHuanWenDuDanWei();
   const outputTime = (['hours', 'minutes', 'seconds'] as const).map(name => formatRegister(supply, name)).join(':');
   return [
-    [
-      createReadingCell('temperature', 'SC1000323', qieHuanWenDuDanWei),
-      createReadingCell('probe', 'SC1000324', qieHuanWenDuDanWei),
-    ],
+    [createReadingCell('temperature', 'SC1000323', switchUnit), createReadingCell('probe', 'SC1000324', switchUnit)],
     [
       { ...createReadingCell('hours', 'SC1000325', () => screen.confirmAndSendCommand('clearTime')), text: outputTime },
       createReadingCell('capacity', 'SC1000326', () => screen.confirmAndSendCommand('clearAh')),
