@@ -27,6 +27,7 @@ import { loopedFieldNames } from './program';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
+/** In a curve, `startScan` is the set point and `endScan` the hysteresis. */
 const getValueFields = (units: ProgramUnits) => ({
   startScan: {
     label: units.pickLabelByUnit('DUOLU设定温度', 'DUOLU设定湿度'),

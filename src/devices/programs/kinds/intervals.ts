@@ -64,6 +64,7 @@ export const supplyIntervals: ProgramKind = {
   }),
 };
 
+/** In an interval of a regulator, `voltage` and `current` are the values at which the output starts and stops. */
 const getPresetFields = (units: ProgramUnits) => ({
   voltage: {
     label: units.pickLabelByUnit('INDEXWENDU01启动温度', 'DUOLU开始湿度'),

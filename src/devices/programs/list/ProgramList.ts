@@ -171,6 +171,7 @@ export class ProgramList extends Screen<ListParams> {
     if (wasExpected) this.link.query(this.listQuery);
   }
 
+  /** Sends a command. `answerMethod` is the method of the expected reply, if this screen waits for one. */
   private sendCommand(message: Message, answerMethod: string | undefined, onSent?: () => void): void {
     this.link.commonArrayMessage(message, () => {
       if (answerMethod) this.unansweredMethods.push(answerMethod);

@@ -70,6 +70,7 @@ export function getNumberErrorText(text: string, { min = 0, maxError, decimals }
   if (isEmpty(text)) return t('INDEXWENDU01不能为空');
   if (!isNumber(text)) return t('SC1000311');
   if (decimals === 0 && !isWhole(text)) return t('必须为整数');
+  // The number is outside the bounds of the rule.
   const isTooHigh = maxError !== undefined && Number(text) >= min;
   return isTooHigh ? t(maxError) : joinTexts(t('不能小于'), min);
 }
