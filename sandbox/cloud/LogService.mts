@@ -137,7 +137,7 @@ export class LogService {
     for (const device of devices) {
       const parseReport = reportParsers[device.record.productClassifyBusinessId];
       if (!parseReport) continue;
-      device.reportListeners.add(report => this.#handleReport(device, report, parseReport));
+      device.reportListeners.add(report => this.#storeReportedReadings(device, report, parseReport));
       device.reportStatus();
     }
     // A device only sends a report when a value has changed, but it uploads its readings every minute.
@@ -147,7 +147,7 @@ export class LogService {
   }
 
   /** Runs for each report of a device, and stores the readings that it contains. */
-  #handleReport(device: SimulatedDevice, report: string, parseReport: ReportParser) {
+  #storeReportedReadings(device: SimulatedDevice, report: string, parseReport: ReportParser) {
     const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
     if (method && !statusReports.has(method)) return;
     // The "front" report of a power supply contains only display settings, and no readings.

@@ -20,14 +20,18 @@ export const createReceiver = (): BehaviourFactory => device => {
   /** While the remote control is away, the receiver can't learn any signal. */
   let isRemoteNearby = true;
 
-  /** Reports the status. `runningKey` is the key whose action the receiver is carrying out, or 0. */
-  const reportStatusWithKey = (runningKey: number) => {
-    // In the operation log, the codes 8 to 10 stand for the keys 1 to 3.
-    if (runningKey) device.switchLog.addEntry(runningKey + 7);
+  /** `runningKey` is the key whose action the receiver is carrying out, or 0. */
+  const sendStatus = (runningKey: number) => {
     const { notice, keysDisabled, megahertz, learnedKeys, learningKey } = state;
     device.sendReport('PROWT', { param: [notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey] });
   };
-  const reportStatus = () => reportStatusWithKey(0);
+  const reportStatus = () => sendStatus(0);
+  /** Carries out the action of a key: adds an entry to the operation log, and reports the status with this key. */
+  const runKeyAction = (key: number) => {
+    // In the operation log, the codes 8 to 10 stand for the keys 1 to 3.
+    device.switchLog.addEntry(key + 7);
+    sendStatus(key);
+  };
   const learnTimer = createCountdown(device, () => {
     state.learnedKeys |= getKeyBit(state.learningKey);
     setLearningKey(0);
@@ -52,14 +56,14 @@ export const createReceiver = (): BehaviourFactory => device => {
       press(key: number) {
         if (!isNumberIn(key, keyRange)) throw new Error('the remote control has the keys 1 to 3');
         const isLearned = state.learnedKeys & getKeyBit(key);
-        if (isLearned) reportStatusWithKey(key);
+        if (isLearned) runKeyAction(key);
       },
     },
     handlers: {
       APPWT: {
         find: reportStatus,
         send({ param }) {
-          if (isNumberIn(param, keyRange)) reportStatusWithKey(param);
+          if (isNumberIn(param, keyRange)) runKeyAction(param);
         },
         learn({ param }) {
           if (isNumberIn(param, keyRange)) setLearningKey(param);

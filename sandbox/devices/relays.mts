@@ -158,7 +158,7 @@ export const createPcStick = (): BehaviourFactory => device => {
  * For load tests with `count` relays. Each relay switches by itself once per second. The relays take turns, so that
  * their reports are spread evenly over the second.
  */
-export function createLoadTestRelays(count: number, environment: DeviceEnvironment): BehaviourFactory {
+export function createLoadTestRelayFactory(count: number, environment: DeviceEnvironment): BehaviourFactory {
   const toggleFunctions: (() => void)[] = [];
   const startTime = Date.now();
   let switchCount = 0;

@@ -13,7 +13,7 @@ import { createReceiver } from './receiver.mts';
 import { createBenchPrograms, createGrowingPrograms, runningLoop, runningSequence } from './programs/samples.mts';
 import { createMultiChannelController } from './regulators/multiChannelController.mts';
 import { createRegulator } from './regulators/regulator.mts';
-import { createOfflineController, createPcStick, createRelay, createLoadTestRelays } from './relays.mts';
+import { createOfflineController, createPcStick, createRelay, createLoadTestRelayFactory } from './relays.mts';
 import { createAcMeter } from './supplies/acMeter.mts';
 import { createClassicSupply } from './supplies/classicSupply.mts';
 import { createPowerSupply } from './supplies/powerSupply.mts';
@@ -505,7 +505,7 @@ export const seedDevices: SeedDevices = (environment, loadRelayCount) => {
 
   for (const [category, seeds] of Object.entries(initialDevices))
     for (const seed of seeds) devices.push(createDevice(category, seed));
-  const createLoadRelay = createLoadTestRelays(loadRelayCount, environment);
+  const createLoadRelay = createLoadTestRelayFactory(loadRelayCount, environment);
   for (let i = 1; i <= loadRelayCount; i++)
     devices.push(createDevice('Load', [0x100000 + i, `Relay ${i}`, 'relay', createLoadRelay]));
   return devices;

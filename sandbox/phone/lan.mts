@@ -93,7 +93,7 @@ export function simulateLan(
       if (openSocket?.sendEvent !== sendEvent) throw new Error('The socket is closed');
       return openSocket;
     };
-    const requireNetwork = (socket: number) => {
+    const requireReachableSocket = (socket: number) => {
       const openSocket = requireSocket(socket);
       const isReachable = state.ssid !== null && state.wifi.localNetwork && !openSocket.isCutOff;
       if (!isReachable) throw new Error('The network cannot be reached');
@@ -111,14 +111,14 @@ export function simulateLan(
         return { socket: socketCount, port: boundPort };
       },
       'lan.send': ({ socket, host, port, value }) => {
-        const caller = requireNetwork(socket).port;
+        const caller = requireReachableSocket(socket).port;
         const bytes = Buffer.from(value, 'base64');
         log({ kind: 'datagram', to: `${host}:${port}`, hex: bytes.toString('hex') });
         for (const device of connectedDevices) if (device.isListeningAt(host, port)) device.receive(caller, bytes);
         return null;
       },
       'lan.burst': async ({ socket, host, port, lengths, gapMs }) => {
-        requireNetwork(socket);
+        requireReachableSocket(socket);
         const to = `${host}:${port}`;
         log({ kind: 'burst', to, lengths, gapMs });
         await wait(lengths.length * gapMs, null, { ref: false });

@@ -181,7 +181,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
    * Returns the temperature towards which the simulated coil temperature moves. The coil gets hot during a defrost, and
    * is colder than the room during cooling.
    */
-  function chooseTargetOfCoil() {
+  function chooseTargetCoilTemperature() {
     if (getValue('phase') === DEFROST) return 40;
     return getValue('reading') - (getValue('phase') === COOLING ? 7 : 0);
   }
@@ -222,7 +222,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
       if (!isSensorLost)
         state[positions.reading] = moveReadingTowards(device, getValue('reading'), chooseTargetReading());
       const coil = getValue('coil');
-      state[positions.coil] = roundToTenth(coil + clamp((chooseTargetOfCoil() - coil) / 4, -2, 2));
+      state[positions.coil] = roundToTenth(coil + clamp((chooseTargetCoilTemperature() - coil) / 4, -2, 2));
       updateState();
     },
   };

@@ -132,7 +132,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     };
   }
 
-  const handleRelayCommand: CommandHandler = ({ commandContent }) => {
+  const switchRelayAndReport: CommandHandler = ({ commandContent }) => {
     // In this command, the relays have the numbers 1 and 2. In all other commands, the same relays have the numbers 0
     // and 1.
     const [number = 0, on = 0] = parseNumbers(commandContent, integerUpTo(2), onOff) ?? [];
@@ -193,7 +193,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
       },
       ...createLoopHandlers('temp', temperature, degrees, () => (unit === 'F' ? 1 / 1.8 : 1)),
       ...createLoopHandlers('rh', humidity, percent, () => 1),
-      '/setjdqkg': handleRelayCommand,
+      '/setjdqkg': switchRelayAndReport,
       '/findsdstatus': reportPowerOn,
       '/updatesdstatus'({ commandContent }) {
         const choice = parseNumbers(commandContent, integerUpTo(1), integerUpTo(2));

@@ -141,7 +141,7 @@ export function createSlotSchedule(
   if (slotsHaveEnd) slotRanges.push(timeRange);
 
   /** Replaces the slot that has the same id as the sent slot. */
-  const handleSlotCommand: CommandHandler = ({ alarm: newSlot }) => {
+  const replaceSlotAndReport: CommandHandler = ({ alarm: newSlot }) => {
     if (areNumbersIn(newSlot, slotRanges)) {
       const index = slots.findIndex(([id]) => id === newSlot[0]);
       if (index >= 0) {
@@ -153,5 +153,5 @@ export function createSlotSchedule(
   };
 
   updateActiveSlot();
-  return { slots, handlers: { findtemp: reportSlots, addtemp: handleSlotCommand } };
+  return { slots, handlers: { findtemp: reportSlots, addtemp: replaceSlotAndReport } };
 }

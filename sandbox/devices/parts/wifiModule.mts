@@ -18,7 +18,7 @@ export function createWifiModule(device: Device) {
       reportSettings();
     };
   /** The command contains the Chinese and the English name of the city. */
-  const handleCityCommand: CommandHandler = ({ param }) => {
+  const setCityAndReport: CommandHandler = ({ param }) => {
     if (Array.isArray(param) && param.length === 2) settings['city'] = param;
     reportSettings();
   };
@@ -29,7 +29,7 @@ export function createWifiModule(device: Device) {
       rd: reportSettings,
       UTC: createNumberHandler('UTC'),
       wechat: createNumberHandler('wechat'),
-      city: handleCityCommand,
+      city: setCityAndReport,
     },
   };
 }

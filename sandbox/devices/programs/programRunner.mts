@@ -51,7 +51,7 @@ export const createProgramClock = ({ environment, switchLog }: Device): Clock =>
 export function createProgramRunner(device: Device, host: ProgramHost, storedPrograms: StoredPrograms) {
   const player = new ProgramPlayer(createProgramClock(device), step => {
     host.applyStep(step);
-    reportIfChanged();
+    reportProgramAndDeviceStatus();
   });
   const store = createProgramStore(
     createProgramClock(device),
@@ -92,7 +92,7 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
   let lastReported: string | undefined;
 
   /** Reports the program status if it has changed. Always reports the status of the device. */
-  function reportIfChanged() {
+  function reportProgramAndDeviceStatus() {
     if (lastReported === undefined) return;
     const text = JSON.stringify(createStatusReport());
     if (text !== lastReported) {
@@ -117,14 +117,14 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
       if (paused !== 0 && paused !== 1) return;
       if (paused) player.pause();
       else player.resume();
-      reportIfChanged();
+      reportProgramAndDeviceStatus();
     },
     AiStop({ param }) {
       const [shouldStop] = toArray(param);
       if (shouldStop !== 1) return;
       // Report even if no program is running, so that the app gets a reply.
       if (player.step) player.stop();
-      else reportIfChanged();
+      else reportProgramAndDeviceStatus();
     },
   };
   return { handlers, store, player, start: startProgram };

@@ -38,7 +38,7 @@ export const createClassicSupply =
       const param = supply.groups.readGroup(number);
       if (param) device.sendReport('PowerGDReturn', { param, status: hasSucceeded ? 1 : 0 });
     };
-    const handleBusSettings: CommandHandler = ({ BaudRate, SlaveAdd }) => {
+    const setBusSettingsAndReport: CommandHandler = ({ BaudRate, SlaveAdd }) => {
       if (isInteger(BaudRate) && isInteger(SlaveAdd)) {
         Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd });
         Object.assign(settings, bus.moduleSettings);
@@ -60,7 +60,7 @@ export const createClassicSupply =
         PowerRefresh: reportStatus,
         PowerWrite: bus.requireWorkingBus(supply.createCommandHandlers(reportStatus), reportStatus),
         wifimodulewrite: {
-          wr: handleBusSettings,
+          wr: setBusSettingsAndReport,
           ...createModuleUploadFrequencyHandlers(device),
           ...(city === false && { city: reportSettings }),
         },

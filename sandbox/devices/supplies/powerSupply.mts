@@ -52,7 +52,7 @@ export const createPowerSupply =
       { isPowered, setOutput: supply.applyProgramStep, reportChange: reportStatus },
       storedPrograms,
     );
-    const onCommandDone = () => {
+    const stopProgramsInStandbyAndReport = () => {
       if (!isPowered()) programs.stop();
       reportStatus();
     };
@@ -77,7 +77,7 @@ export const createPowerSupply =
       SlaveAdd: createBusSettingHandler('SlaveAdd'),
       ...createDisplayHandlers(device, supply.state),
       ...programs.handlers,
-      ...bus.requireWorkingBus(supply.createCommandHandlers(onCommandDone), reportStatus),
+      ...bus.requireWorkingBus(supply.createCommandHandlers(stopProgramsInStandbyAndReport), reportStatus),
       ...bus.requireWorkingBus({ ...supply.chargingHandlers, ...createDataGroupHandlers(device, supply) }),
     };
     const addressedHandlers: Record<string, CommandHandler> = {};

@@ -92,19 +92,30 @@ interface ControllerOptions {
   controllerFirmware: { state?: unknown[]; modelPosition: number };
 }
 
+/**
+ * Returns why the thermostat has switched a relay, or `undefined` if the thermostat hasn't switched the relay by itself.
+ * If a thermostat has two relays, relay 1 heats and relay 2 cools.
+ */
+function findSwitchingCause(state: unknown[], relay: unknown) {
+  if (state[positions.mode] === 'M' || state[positions.emergencyStop]) return undefined;
+  if (state[positions.fault] === faults.sensorLost) return causes.sensorLost;
+  return state[positions.direction] === 'C' || relay === 2 ? causes.cooling : causes.heating;
+}
+
 /** Logs each switching of the relay with its cause, and each emergency stop. */
 function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
-  // The number of the relay that was on last. If a thermostat has two relays, relay 1 heats and relay 2 cools.
   let lastRelay = state[positions.relay];
-  const getCause = () => {
-    if (state[positions.relay]) lastRelay = state[positions.relay];
-    // In these cases, the thermostat hasn't switched the relay by itself.
-    if (state[positions.mode] === 'M' || state[positions.emergencyStop]) return undefined;
-    if (state[positions.fault] === faults.sensorLost) return causes.sensorLost;
-    return state[positions.direction] === 'C' || lastRelay === 2 ? causes.cooling : causes.heating;
-  };
   switchLog.watchOutput({ isOn: () => state[positions.emergencyStop], loggedActions: actions.stop });
-  switchLog.watchOutput({ isOn: () => state[positions.relay], getCause });
+  switchLog.watchOutput({
+    isOn: () => state[positions.relay],
+    getCause() {
+      // This function runs each time a relay was switched on or off. After a relay was switched off, `state` no longer
+      // contains its number. So remember the number when the relay is switched on.
+      const currentRelay = state[positions.relay];
+      if (currentRelay) lastRelay = currentRelay;
+      return findSwitchingCause(state, lastRelay);
+    },
+  });
 }
 
 /** Returns the number or letter that a command sets, or `undefined` if the thermostat doesn't accept the value. */
@@ -161,7 +172,7 @@ export function createThermostatController(
     state[positions.reading] = moveReadingTowards(device, reading, options.updateOutputs());
   });
 
-  const handleUnitCommand: CommandHandler = ({ param }) => {
+  const changeUnit: CommandHandler = ({ param }) => {
     const unit = state[positions.unit];
     const isOtherUnit = (param === 'F' && unit === 'C') || (param === 'C' && unit === 'F');
     if (!isOtherUnit) return;
@@ -188,7 +199,7 @@ export function createThermostatController(
     ...createSettingHandlers(state, options.settings),
     ...options.commands,
     // The panel thermostat has no settings for temperatures, so the app can't change its unit.
-    ...(options.settings['stemp'] && { unit: handleUnitCommand }),
+    ...(options.settings['stemp'] && { unit: changeUnit }),
   };
   const handleCommand: CommandHandler = message => {
     const method = String(message['method']);

@@ -42,7 +42,7 @@ export function createInchingHandlers(device: Device, state: unknown[]) {
   let inchingSeconds = 5;
   const reportInching = () =>
     device.sendReport('ClientProducerToServer', { method: 'rself', param: [inchingEnabled, inchingSeconds] });
-  const handleInchingSetting: CommandHandler = ({ param }) => {
+  const setInchingAndReport: CommandHandler = ({ param }) => {
     const values = parseNumbers(param, onOff, integerUpTo(3599));
     if (values) [inchingEnabled, inchingSeconds] = values;
     if (!inchingEnabled) releaseTimer.stop();
@@ -54,12 +54,12 @@ export function createInchingHandlers(device: Device, state: unknown[]) {
     state[positions.relay] = 0;
     device.reportStatus();
   });
-  const handleRelayCommand: CommandHandler = ({ param }) => {
+  const switchRelay: CommandHandler = ({ param }) => {
     state[positions.relay] = parseSwitchValue(param) ?? state[positions.relay];
     if (state[positions.relay] && inchingEnabled) releaseTimer.start(inchingSeconds * 1000);
   };
   return {
-    handlers: { ServerProducerToClient: { rself: reportInching, wself: handleInchingSetting } },
-    commands: { relay: handleRelayCommand },
+    handlers: { ServerProducerToClient: { rself: reportInching, wself: setInchingAndReport } },
+    commands: { relay: switchRelay },
   };
 }

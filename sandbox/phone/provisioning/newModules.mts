@@ -62,7 +62,7 @@ export function simulateNewModules(
    * Returns a function that returns the new module for this setup method. After the user has registered this module,
    * the function returns another new module.
    */
-  function createWaitingModuleGetter(method: SetupMethod) {
+  function createNewModuleGetter(method: SetupMethod) {
     let count = 0;
     const getNextMacEnding = () => {
       const firstEnding = firstMacEndings[method];
@@ -74,16 +74,16 @@ export function simulateNewModules(
       devices.push(device);
       return device;
     };
-    let waitingModule = createModule();
+    let newModule = createModule();
     return () => {
-      if (context.isRegistered(waitingModule)) waitingModule = createModule();
-      return waitingModule;
+      if (context.isRegistered(newModule)) newModule = createModule();
+      return newModule;
     };
   }
-  const getWaitingModule = {
-    touch: createWaitingModuleGetter('touch'),
-    hotspot: createWaitingModuleGetter('hotspot'),
-    bluetooth: createWaitingModuleGetter('bluetooth'),
+  const getNewModule = {
+    touch: createNewModuleGetter('touch'),
+    hotspot: createNewModuleGetter('hotspot'),
+    bluetooth: createNewModuleGetter('bluetooth'),
   };
 
   /** For each module, a function that cancels its planned connection to the broker. */
@@ -112,7 +112,7 @@ export function simulateNewModules(
   });
   /** Connects the module to the network. Then the module sends its MAC and IP address to the phone. */
   function joinAndAnswer(credentials: Credentials) {
-    const device = getWaitingModule.touch();
+    const device = getNewModule.touch();
     if (!joinNetwork(device, credentials.ssid, credentials.password)) return;
     const address = [10, 0, 0, 100 + (devices.indexOf(device) % 150)];
     const usualAnswer = Buffer.from([
@@ -129,7 +129,7 @@ export function simulateNewModules(
   }
 
   const handleHotspotRequest: HttpServer = ({ method, url }) => {
-    const device = getWaitingModule.hotspot();
+    const device = getNewModule.hotspot();
     if (device.silent || !state.waiting.hotspot) return;
     if (method !== 'GET' || url.pathname !== '/config') return { status: 404, body: 'Not found' };
     // `URLSearchParams` would replace each "+" by a space.
@@ -144,7 +144,7 @@ export function simulateNewModules(
      * The module that last reported its MAC address to the app. The next credentials are for this module, even if the
      * user has registered the module in the meantime.
      */
-    let device = getWaitingModule.bluetooth();
+    let device = getNewModule.bluetooth();
     const sendAnswer = (method: 'prdt' | 'wificfg', fields: object) => {
       const text = state.odd[method] ?? JSON.stringify({ method, ...fields });
       if (text && !device.silent) send(Buffer.from(text));
@@ -152,7 +152,7 @@ export function simulateNewModules(
     return bytes => {
       const { method, param } = parseStrictJson(bytes.toString());
       if (method === 'prdt') {
-        device = getWaitingModule.bluetooth();
+        device = getNewModule.bluetooth();
         sendAnswer(method, { MAC: device.mac, model: ['VR-01'] });
       } else if (method === 'wificfg') {
         const { ssid, password, utc, city } = Object(param) as Record<string, unknown>;
