@@ -88,7 +88,7 @@ export class Receiver extends Screen<DeviceParams> {
         this.state.guJianVersion = parseShortText(version) || this.state.guJianVersion;
         // The learning dialog only closes on a report. An offline receiver sends none, and the dialog would block the
         // app.
-        if (!isOnLine) this.updateLearningDialog(false);
+        if (!isOnLine) this.closeLearningDialog();
       },
       [`PROWT${this.mac}`]: ({ method, param }) => {
         const hasNoMethod = method === undefined || method === null;
@@ -120,7 +120,8 @@ export class Receiver extends Screen<DeviceParams> {
     const key = parseNumber(learningKey);
     const isLearning = key > 0;
     if (isLearning && !learnableKeys.has(key)) return;
-    this.updateLearningDialog(isLearning);
+    if (isLearning) this.openLearningDialog();
+    else this.closeLearningDialog();
     this.busy.hide();
   }
 
@@ -132,12 +133,10 @@ export class Receiver extends Screen<DeviceParams> {
     if (key > 0) this.cancelRunningTimer = this.runAfter(1000, () => (state.runningOrder = 0));
   }
 
-  /** Opens or closes the learning dialog, and starts or stops its countdown. */
-  private updateLearningDialog(isLearning: boolean) {
-    if (isLearning === this.state.studyModalShow) return;
-    for (const stop of this.learningTimers.splice(0)) stop();
-    Object.assign(this.state, { studyModalShow: isLearning, remainTime: learningTime });
-    if (!isLearning) return;
+  /** Opens the learning dialog and starts its countdown. */
+  private openLearningDialog() {
+    if (this.state.studyModalShow) return;
+    Object.assign(this.state, { studyModalShow: true, remainTime: learningTime });
     this.learningTimers = [
       this.countDown(learningTime, secondsLeft => (this.state.remainTime = secondsLeft)),
       // The receiver may end the learning while the app is in the background. `startTimeout` gives its report time to arrive
@@ -146,10 +145,17 @@ export class Receiver extends Screen<DeviceParams> {
     ];
   }
 
+  private closeLearningDialog() {
+    if (!this.state.studyModalShow) return;
+    for (const stop of this.learningTimers.splice(0)) stop();
+    Object.assign(this.state, { studyModalShow: false, remainTime: learningTime });
+  }
+
   /** Whether the receiver has learned the key. `undefined` until it reports this. */
   isLearned(key: Key): boolean | undefined {
     const { studyList } = this.state;
     if (studyList === undefined) return undefined;
+    // The digits are in reverse order: the fourth one belongs to the key with the code 1.
     return studyList[4 - key] === '1';
   }
 
@@ -158,17 +164,13 @@ export class Receiver extends Screen<DeviceParams> {
     if (result !== undefined) this.upgrade.applyResultCode(result);
   }
 
-  private sendCommand(createText: () => string, { withoutOverlay = false }) {
+  /** Sends a command with one parameter. */
+  private commonSingleMessage(method: string, param: number | string, { withoutOverlay = false } = {}) {
     this.link.sendWhenConnected(() => {
       if (!withoutOverlay) this.busy.caoZuoZhongEnable();
       this.busy.delayShowing();
-      this.link.publish(`APPWT${this.mac}`, createText());
+      this.link.publish(`APPWT${this.mac}`, `{"method":"${method}","param":${param},"time":${formatUnixTime()}}`);
     });
-  }
-
-  /** Sends a command with one parameter. */
-  private commonSingleMessage(method: string, param: number | string, options = {}) {
-    this.sendCommand(() => `{"method":"${method}","param":${param},"time":${formatUnixTime()}}`, options);
   }
 
   /**
@@ -181,11 +183,11 @@ export class Receiver extends Screen<DeviceParams> {
       const isSent = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${formatUnixTime()}}`);
       if (isSent && !withoutOverlay) this.busy.caoZuoZhongEnable();
     };
-    const giveUp = () => {
-      this.updateLearningDialog(false);
+    const closeDialog = () => {
+      this.closeLearningDialog();
       this.busy.hide();
     };
-    rollBackIfLost({ send, onLost: giveUp });
+    rollBackIfLost({ send, onLost: closeDialog });
   }
 
   /** Disables or enables the keys on the receiver itself. */
@@ -207,7 +209,8 @@ export class Receiver extends Screen<DeviceParams> {
       text: t('YAOKONG频率范围'),
       onSubmit: entry => {
         const megahertz = Number(entry);
-        if (megahertz < 310 || megahertz > 580) return this.toast(t('DIANJI输入数值错误'));
+        const isOutOfRange = megahertz < 310 || megahertz > 580;
+        if (isOutOfRange) return this.toast(t('DIANJI输入数值错误'));
         this.commonSingleMessage('fre', roundDecimal(megahertz, 2)!);
         this.freqModal.close();
       },

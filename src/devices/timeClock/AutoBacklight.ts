@@ -4,9 +4,11 @@ import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
 
 /**
- * For both times of the day, the positions of hour, minute and level in the list of numbers that the clock uses. At
- * position 0, this list has 1 if the automatic backlight is on, else 0.
+ * The clock uses a list of seven numbers for these settings. At this position, 1 means that the automatic backlight is on,
+ * and 0 that it is off.
  */
+export const backlightSwitchPosition = 0;
+/** For both times of the day, the positions of the hour, the minute and the backlight level in the same list. */
 export const backlightTimePositions = [
   { hour: 1, minute: 2, level: 3 },
   { hour: 4, minute: 5, level: 6 },
@@ -57,10 +59,12 @@ export class AutoBacklight {
     }));
     const isValid = ({ position, number }: (typeof typedNumbers)[number]) => {
       const isHour = backlightTimePositions.some(({ hour }) => hour === position);
-      return Number.isInteger(number) && number >= 0 && number <= (isHour ? 23 : 59);
+      const max = isHour ? 23 : 59;
+      return Number.isInteger(number) && number >= 0 && number <= max;
     };
     if (!typedNumbers.every(isValid)) return this.screen.toast(t('SC1000254'));
     for (const { position, number } of typedNumbers) this.setValue(position, number);
+    // `values` has the positions as its keys, so `Object.values` returns the numbers in the right order.
     this.send(Object.values(this.ABL.values));
     this.close();
   }

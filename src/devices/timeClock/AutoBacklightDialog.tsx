@@ -9,7 +9,7 @@ import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { SwitchRow } from '../kit/page/SwitchRow';
-import { type AutoBacklight, backlightTimePositions } from './AutoBacklight';
+import { type AutoBacklight, backlightSwitchPosition, backlightTimePositions } from './AutoBacklight';
 
 export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight }) => {
   const ABL = dialog.ABL.values;
@@ -35,8 +35,8 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
     >
       <SwitchRow
         label={`${t('SHOUSHI自动背光')}:`}
-        on={ABL[0] === 1}
-        onSwitch={on => dialog.setValue(0, Number(on))}
+        on={ABL[backlightSwitchPosition] === 1}
+        onSwitch={on => dialog.setValue(backlightSwitchPosition, Number(on))}
         last
         testID="auto-backlight"
       />

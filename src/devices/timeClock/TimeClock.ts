@@ -66,7 +66,9 @@ export class TimeClock extends Screen<TimeClockParams> {
         if (!isOnLine) this.state.jiaZaiZhong = false;
         this.state.guJianVersion = parseShortText(version) ?? this.state.guJianVersion;
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= parseShortText(version) ?? ''),
+      [`returnversion${this.mac}`]: ({ version }) => {
+        if (!this.state.guJianVersion) this.state.guJianVersion = parseShortText(version) ?? '';
+      },
       [`returnupdate${this.mac}`]: ({ update }) => {
         if (update !== undefined) this.upgrade.applyResultCode(update);
       },
@@ -112,6 +114,7 @@ export class TimeClock extends Screen<TimeClockParams> {
     if (Number.isFinite(BL)) this.state.BL = BL;
   }
 
+  /** Shows the overlay until the clock replies. `send` must send the command. */
   private runCommand(send: () => void) {
     this.busy.showThenSend(this.link, send);
   }

@@ -54,8 +54,12 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     this.state.pickerDate = pickerDate;
   }
 
-  onTimePicked(instant?: Date) {
-    if (instant) this.state.time = Math.floor(instant.getTime() / 1000);
+  onTimePicked(instant: Date) {
+    this.state.time = Math.floor(instant.getTime() / 1000);
+    this.closeTimePicker();
+  }
+
+  closeTimePicker() {
     this.state.pickerDate = undefined;
   }
 

@@ -29,7 +29,7 @@ const AlarmEditorView = ({ screen }: { screen: AlarmEditor }) => {
           mode="time"
           value={state.pickerDate}
           onChange={instant => screen.onTimePicked(instant)}
-          closeEvent={() => screen.onTimePicked()}
+          closeEvent={() => screen.closeTimePicker()}
         />
       ) : null}
       <BusyOverlayView busy={screen.busy} notDismissible />

@@ -19,7 +19,9 @@ function parseAlarm(entry: unknown): ClockAlarmRecord | undefined {
   const [id, time, weekMask, enabled] = entry.map(parseNumber) as [number, number, number, number];
   const isValidTime = !Number.isNaN(DateUtils.formatTimeZoneZero(time).getTime());
   const isValid = isValidTime && [id, time, weekMask, enabled].every(Number.isFinite);
-  return isValid ? [id, time, weekMask & 127, enabled] : undefined;
+  if (!isValid) return undefined;
+  // Only the lowest seven bits stand for weekdays.
+  return [id, time, weekMask & 127, enabled];
 }
 
 export const formatAlarmTime = (time: number): string =>
@@ -29,8 +31,8 @@ export const formatAlarmTime = (time: number): string =>
  * Converts an alarm to a text. If an alarm that was sent and one that the clock lists have the same text, the clock has
  * stored the change. The text doesn't contain the date and the seconds, because the clock may change them.
  */
-export const toComparableText = ([id, time, ...rest]: ClockAlarmRecord): string =>
-  [id, formatAlarmTime(time), ...rest].join();
+export const toComparableText = ([id, time, weekMask, enabled]: ClockAlarmRecord): string =>
+  [id, formatAlarmTime(time), weekMask, enabled].join();
 
 /** On which weekdays the alarm rings, as text for the user. */
 export const formatRepeat = (weekMask: number): string =>
@@ -41,19 +43,25 @@ export const formatDayFlags = (weekMask: number): string =>
   weekMask ? weekdays.map(day => (weekMask >> day) & 1).join('') : '';
 
 /**
- * Returns when an alarm that rings only once rings next. `time` is the time that the user has chosen, and `stored` is
- * the alarm before the change.
+ * Returns when an alarm that rings only once rings next, in Unix seconds. `time` is the time that the user has chosen, and
+ * `storedAlarm` is the alarm before the change.
  */
-export function getNextRingTime(time: number, stored: ClockAlarmRecord): number {
-  const [, storedTime, storedWeekMask] = stored;
-  const storedDate = storedWeekMask ? undefined : DateUtils.formatTimeZoneZero(storedTime);
-  return Math.floor(findNextRun(DateUtils.formatTimeZoneZero(time), new Date(), storedDate).getTime() / 1000);
+export function getNextRingTime(time: number, storedAlarm: ClockAlarmRecord): number {
+  const [, storedTime, storedWeekMask] = storedAlarm;
+  const wasRepeating = storedWeekMask !== 0;
+  // The date of a repeating alarm has no meaning.
+  const storedDate = wasRepeating ? undefined : DateUtils.formatTimeZoneZero(storedTime);
+  const nextRun = findNextRun(DateUtils.formatTimeZoneZero(time), new Date(), storedDate);
+  return Math.floor(nextRun.getTime() / 1000);
 }
 
 /** Returns the alarm to send when the user taps its switch. */
 export function createToggledAlarm(alarm: ClockAlarmRecord): ClockAlarmRecord {
   const [id, time, weekMask, enabled] = alarm;
-  return [id, weekMask ? time : getNextRingTime(time, alarm), weekMask, enabled === 1 ? 0 : 1];
+  const isRepeating = weekMask !== 0;
+  const nextTime = isRepeating ? time : getNextRingTime(time, alarm);
+  const newState = enabled === 1 ? 0 : 1;
+  return [id, nextTime, weekMask, newState];
 }
 
 /** Sends a changed alarm to the clock. `onSent` runs when the message was sent. */
