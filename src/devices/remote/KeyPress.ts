@@ -47,7 +47,8 @@ export class KeyPress {
   }
 
   /**
-   * Runs when the user presses a key. A countdown starts after two seconds, and at its end the learning starts.
+   * Runs when the user presses a key. If they hold it for two seconds, a countdown starts. At its end, the receiver starts
+   * to learn the key.
    */
   openLongPressTip(key: Key): void {
     this.closeLongPressTip();
@@ -75,12 +76,12 @@ export class KeyPress {
     if (this.pressState === 'down') this.pressState = undefined;
   }
 
-  /** Makes the receiver learn the key. */
+  /** Makes the receiver learn the key, unless the press was interrupted. */
   onLongPress(key: Key): void {
     if (this.pressState !== 'lost') alertIfLost(() => this.callbacks.onHold(key));
   }
 
-  /** Runs when React Native reports a tap. Ignores it if the press was too long or was interrupted. */
+  /** Runs when React Native reports a tap. Ignores the tap if the press was too long or was interrupted. */
   handleTap(key: Key): void {
     const isTap = this.pressState !== 'held' && this.pressState !== 'lost';
     if (isTap) this.callbacks.onTap(key);

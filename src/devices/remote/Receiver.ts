@@ -22,7 +22,7 @@ import { itemAt, equalsCode, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type Key, KeyPress } from './KeyPress';
 
-/** The codes of the keys that the receiver can learn. 5 is a lock key, for which the app can't start the learning. */
+/** The codes of the keys that the receiver can learn. 5 is a lock key, which the app doesn't show. */
 const learnableKeys = new Set([1, 2, 3, 5]);
 /** The time after which the app ends the learning, in seconds. */
 const learningTime = 60;
@@ -125,7 +125,7 @@ export class Receiver extends Screen<DeviceParams> {
     this.busy.hide();
   }
 
-  /** Shows for a second that the receiver is executing a key. */
+  /** Shows for a second that the receiver is executing a key. Pass 0 if it executes none. */
   private showRunningKey(key: number) {
     const { state } = this;
     state.runningOrder = key;
@@ -175,8 +175,8 @@ export class Receiver extends Screen<DeviceParams> {
 
   /**
    * Makes the receiver stop learning. The dialog closes when the receiver reports this. If the command is lost, the dialog
-   * closes at once, because it would block the app otherwise. If the receiver is still learning, its next report opens the
-   * dialog again.
+   * closes at once, because otherwise it would block the app. The next report opens it again if the receiver is still
+   * learning.
    */
   quitLearning({ withoutOverlay = false } = {}) {
     const send = () => {

@@ -18,7 +18,7 @@ export class AutoBacklight {
   readonly state = observableState({
     /** Whether the dialog is visible. */
     beiguangModalShow: false,
-    /** What the user has typed, by position. */
+    /** The texts that the user has typed, by their position in the list of settings. */
     typedTexts: {} as Record<number, string>,
   });
   /** The settings of the automatic backlight, by position. Empty until the clock reports them. */
@@ -29,7 +29,7 @@ export class AutoBacklight {
     private readonly send: (record: readonly number[]) => void,
   ) {}
 
-  /** Does nothing until the clock has reported its settings. */
+  /** Opens the dialog, unless the clock hasn't reported its settings yet. */
   open(): void {
     this.state.beiguangModalShow = Object.keys(this.ABL.reported).length > 0;
   }
@@ -51,7 +51,7 @@ export class AutoBacklight {
     this.ABL.clearChanges();
   }
 
-  /** Sends the settings. If a text is not a valid hour or minute, shows an error instead, and the dialog stays open. */
+  /** Sends the settings and closes the dialog. If a text isn't a valid hour or minute, only shows an error. */
   confirm(): void {
     const typedNumbers = Object.entries(this.state.typedTexts).map(([position, text]) => ({
       position: Number(position),

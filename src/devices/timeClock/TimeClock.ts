@@ -30,7 +30,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly state = observableState({
     /** Whether the clock is online. `undefined` until it is known. */
     zaiXian: undefined as boolean | undefined,
-    /** Whether the screen is waiting for the settings. `false` also if the clock is offline. */
+    /** Whether the screen is waiting for the clock's settings. It doesn't wait if the clock is offline. */
     jiaZaiZhong: true,
     /** The firmware version. Empty until the clock reports it. */
     guJianVersion: '',
@@ -127,7 +127,7 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.runCommand(() => this.publishCommand(method, param));
   }
 
-  /** Changes a setting. */
+  /** Sends a setting, and shows the overlay until the clock replies. */
   timeSet(method: 'UTC' | 'Format' | 'SLEEP' | 'BL', value: number) {
     this.sendSetting(method, `"${value}"`);
   }
@@ -146,7 +146,7 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.timeSet('UTC', DateUtils.getTimezone());
   }
 
-  /** Selects a city. This is the only setting that is shown before the clock confirms it. */
+  /** Selects a city. Unlike the other settings, the screen shows the new city before the clock confirms it. */
   onPickerSelect(LIMIT: number) {
     this.runCommand(() => {
       const caoZuoResult = { ...this.state.caoZuoResult, LIMIT };
