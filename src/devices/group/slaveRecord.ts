@@ -24,7 +24,7 @@ const alarmNames = [
 ];
 /** The values of `SlaveRecord.turnOn`. "standby" means that the supply itself is switched off. */
 export const outputStates = { off: 0, on: 1, standby: 2 } as const;
-/** What the command "listclear" clears. */
+/** The codes in the command "listclear", which clears an alarm or resets a counter. */
 export const clearCodes = { alarm: 1, time: 2, capacity: 3, energy: 4 } as const;
 /** The reported temperature if no probe is connected. */
 const noProbeValue = 8888;
@@ -38,7 +38,7 @@ export interface SlaveRecord {
   /** The state of the output: one of `outputStates`, or an unknown number. */
   turnOn: number;
   mode: string;
-  /** Empty if there is no alarm. */
+  /** The abbreviation of the alarm, or "OFFLINE". Empty if there is no alarm. */
   alarm: string;
   units: Units;
   raw: RawValues;
@@ -103,9 +103,7 @@ const readingFormatters = {
 } satisfies Partial<Record<keyof RawValues, (raw: number, all: RawValues) => string>>;
 export type ReadingName = keyof typeof readingFormatters;
 
-/**
- * Formats a reading for display. Call this only for visible cards, because a bus can have hundreds of slaves.
- */
+/** Formats a reading for display. Call this only for visible cards, because a bus can have hundreds of slaves. */
 export function formatReading({ on, raw }: SlaveRecord, reading: ReadingName): string {
   if (!on) return reading === 'time' ? '--:--' : '--.--';
   return readingFormatters[reading](raw[reading], raw);

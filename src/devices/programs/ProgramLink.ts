@@ -31,7 +31,7 @@ interface ProgramLinkOptions {
   needsData?: () => boolean;
   /** Over Bluetooth, also sends the queries as soon as the screen receives notifications, so they are sent twice. */
   repeatsQueriesOverBluetooth?: boolean;
-  /** By method. Each handler gets the parameters of the reply. */
+  /** Handlers for the device's replies, by method. Each one gets the parameters of the reply. */
   replyHandlers: Record<string, (param: unknown[]) => void>;
   /** Runs when the device can't be reached any more. Queries are then repeated if `needsData` returns true. */
   onOffline?: () => void;

@@ -13,10 +13,10 @@ interface Appearance {
   text: TextKey | '--';
   color: string;
   background: string;
-  /** Without it, the icon pulsates. */
+  /** The icon doesn't pulsate. */
   isStill?: true;
 }
-/** By the code that the stick reports. All other codes mean that the computer is sleeping. */
+/** The appearance of each state, by the code that the stick reports. All other codes mean that the computer is sleeping. */
 const appearances: Partial<Record<number, Appearance>> = {
   0: { icon: 'computer', text: 'KAIJIBANG已关机', color: colors.quiet, background: colors.page, isStill: true },
   1: { icon: 'computer', text: 'KAIJIBANG已开机', color: colors.good, background: colors.goodSoft, isStill: true },

@@ -44,15 +44,15 @@ const maxReportDelay = 3000;
 /** The numbers that the master's list contains, by control. */
 const reportedNumbers = { setV: 'V-SET', setI: 'I-SET' } as const;
 
-/** Values by control. Each is a separate field, because each is rolled back by itself if its command is lost. */
+/** A value for each control. If a command is lost, only the value of its control is rolled back. */
 type ByControl<Value> = Partial<Record<string, Value>>;
 
 const createInitialState = () => ({
-  /** By button group: the value of the highlighted button. */
+  /** The value of the highlighted button in each group of buttons. */
   segStates: observableState<ByControl<number>>({}),
-  /** By select: the position of the chosen option. */
+  /** The position of the chosen option in each select. */
   selects: observableState<ByControl<number>>({}),
-  /** By number control: the value that was sent last. */
+  /** The number that each number control has sent last. */
   afterUpdateValues: observableState<ByControl<Entry>>({}),
   /** Whether the advanced controls are visible. */
   advOpen: false,

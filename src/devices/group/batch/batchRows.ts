@@ -47,7 +47,7 @@ export type BatchRow = ButtonRow | SelectRow | NumberRow | { kind: 'title'; labe
 
 const createTitleRow = (key: TextKey): BatchRow => ({ kind: 'title', label: t(key) });
 
-/** The first button sends 1, the second one 0. */
+/** Creates a row with two buttons. The first button sends 1, and the second one sends 0. */
 const createButtonPairRow = (
   label: string,
   group: string,

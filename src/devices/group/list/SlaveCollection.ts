@@ -95,11 +95,11 @@ function createSlaveKeys(records: readonly SlaveRecord[]): string[] {
 
 export class SlaveCollection {
   readonly state = observableState({
-    /** `undefined` until the master has reported its slaves. */
+    /** The number of slaves for each filter. `undefined` until the master has reported its slaves. */
     counts: undefined as Record<Filter, number> | undefined,
     shownSlaves: [] as readonly Slave[],
     searchQuery: '',
-    /** `undefined` if the user has deselected all filters. Then all slaves are shown. */
+    /** The selected filter. `undefined` if the user has deselected it: all slaves are then shown. */
     filter: 'all' as Filter | undefined,
     /** The slave whose alarm the user is asked to clear. */
     slaveToClear: undefined as Slave | undefined,

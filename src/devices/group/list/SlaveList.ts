@@ -76,7 +76,7 @@ export class SlaveList extends Screen<DeviceParams> {
     return this.transportBeforeSlave !== undefined;
   }
 
-  /** `undefined` while the master may still connect over Bluetooth or the LAN. */
+  /** Whether the master can be reached. `undefined` while it may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
     const { isOnline } = this.link;
     if (isOnline === undefined && this.state.isResuming) return true;

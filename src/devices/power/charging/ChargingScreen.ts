@@ -99,7 +99,7 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
    */
   readonly form = new Draft<Readonly<Record<number, unknown>>>([]);
   private readonly state = observableState({
-    /** By position: the texts of the fields that the user is editing. */
+    /** The texts of the fields that the user is editing, by position in the record. */
     typedTexts: {} as Readonly<Record<number, string | undefined>>,
   });
   readonly busy = new BusyOverlay(this);
@@ -225,7 +225,10 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     return reportedUnits && getRegisterDecimals(reportedUnits, 'current');
   }
 
-  /** `undefined` while the value or its number of decimals is unknown. The user can't edit the field then. */
+  /**
+   * Returns the text for a number field. `undefined` while the value or its number of decimals is unknown: the user can't
+   * edit the field then.
+   */
   formatValue(setting: Setting): string | undefined {
     const decimals = this.getDecimals(setting);
     if (decimals === undefined) return undefined;

@@ -79,7 +79,7 @@ export class SecondGenerationSupply extends SupplyScreen {
     },
   });
 
-  /** `undefined` while the supply may still connect over Bluetooth or the LAN. */
+  /** Whether the supply can be reached. `undefined` while it may still connect over Bluetooth or the LAN. */
   get isOnline(): boolean | undefined {
     return this.slaveState.isOffline ? false : this.link.isOnline;
   }

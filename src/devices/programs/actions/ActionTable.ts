@@ -100,7 +100,7 @@ const isSaveConfirmed = ({ values, sentPosition }: PendingCommand, storedValues:
 
 export class ActionTable extends Screen<ProgramParams> {
   readonly state = observableState<{
-    /** `undefined` until the device has sent its list. */
+    /** The rows of the table. `undefined` until the device has sent its list. */
     actions: readonly Action[] | undefined;
   }>({
     actions: undefined,

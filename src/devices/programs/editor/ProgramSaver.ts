@@ -28,7 +28,7 @@ export interface EditorParams extends ProgramParams {
   item: Program;
   /** The program's id. A new program gets a different one if this id is in use when the user saves. */
   index: number;
-  /** For a new program: the ids that were in use when the editor opened. */
+  /** The ids that were in use when the editor opened. Only set for a new program. */
   usedIds: readonly number[];
   /**
    * Passes the written row to the program list, which shows it immediately. `isConfirmed` is false if the device hasn't

@@ -26,7 +26,7 @@ export const tiles: readonly Tile[] = [
   { label: 'DIANYUANAI区间工作', type: AiListType.intervals, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen', runningStates: [] },
 ];
 
-/** By the status code that the device reports. */
+/** What a running program does, by the status code that the device reports. */
 export const stateTexts: readonly TextKey[] = [
   'DIANYUANAI未开始',
   'DIANYUANAI序列扫描',
@@ -55,7 +55,7 @@ function parseRunningProgram([status, name, , loopsLeft, paused]: unknown[]): Ru
 export class AIScreen extends Screen<ProgramParams> {
   /** Replies to the queries of subpages update this state too. */
   readonly state = observableState<{
-    /** By list type. `undefined` until the first reply. */
+    /** The number of entries in each list, by list type. `undefined` until the first reply. */
     counts?: Partial<Record<AiListType, EntryCount>>;
     /** `null` if no program is running, `undefined` until the first reply. */
     running?: RunningProgram | null;

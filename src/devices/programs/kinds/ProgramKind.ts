@@ -13,7 +13,7 @@ export interface ProgramKind extends RowFormat {
   list: {
     /** Sent right after each delete command. */
     queryAfterDelete: Message;
-    /** Without these options, the cards have no button that starts the program at once. */
+    /** For the button that starts a program at once. Without these options, the cards have no such button. */
     executeOptions?: ExecuteOptions;
     /** Changing the sort order shows a toast. */
     showsSortToast?: true;
@@ -65,7 +65,7 @@ export interface NumberFieldSpec {
   hint?: string;
   /** Shown after the number. */
   unit?: string;
-  /** `undefined` until the decimals of the value are known. */
+  /** How the number is formatted and checked. `undefined` until its decimals are known. */
   rule: NumberRule | undefined;
 }
 

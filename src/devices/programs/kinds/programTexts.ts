@@ -35,7 +35,7 @@ export const startTimeText = (
 
 const dayCharacters = keepChinese('日一二三四五六');
 
-/** Without `translated`, the weekdays are Chinese in all languages. */
+/** The weekdays on which a program runs. Without `translated`, they are Chinese in all languages. */
 export function repeatText({ weekMask }: Program, { translated }: { translated?: boolean } = {}): LabelledText {
   return [t('DIANYUANAI重复模式'), formatDays(daysFromMask(weekMask), translated)];
 }

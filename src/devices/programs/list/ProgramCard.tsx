@@ -12,7 +12,7 @@ import { LabelledValuesLine, labelledValueStyles } from '../../kit/lists/Labelle
 import type { CardText, LabelledText } from '../kinds/ProgramKind';
 
 interface ProgramCardProps extends CardText {
-  /** `undefined` while the program is being deleted. The card then ignores taps. */
+  /** Whether the program is switched on. `undefined` while it is being deleted: the card then ignores taps. */
   on: boolean | undefined;
   onSwitch: () => void;
   onDelete: () => void;

@@ -66,7 +66,7 @@ export class ProgramList extends Screen<ListParams> {
    * still contain the old version.
    */
   private unconfirmedProgram?: Program;
-  /** By program id. `undefined` while the program is being deleted. */
+  /** The status of each program, by id: 1 if it is switched on. `undefined` while the program is being deleted. */
   private readonly statuses = observableState<Record<number, number | undefined>>({});
 
   constructor(

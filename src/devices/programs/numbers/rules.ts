@@ -90,7 +90,7 @@ const createBoundsCheck =
     return isNumber(text) && isWithinBounds ? text : undefined;
   };
 
-/** For loop counts, seconds and row numbers. */
+/** Creates a rule for whole numbers: loop counts, seconds and row numbers. */
 export const createWholeNumberRule = (
   bounds: Bounds & Pick<NumberRule, 'usesNumericKeyboard' | 'maxError'> = {},
 ): NumberRule => ({
