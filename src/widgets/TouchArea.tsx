@@ -84,7 +84,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     if (distanceX >= dragThreshold && distanceX > distanceY) activeTouch.hasMovedSideways = true;
   };
   /** Runs at each move until the outer view has the touch. Returns whether it takes over the touch now. */
-  const moveToOuterView = (event: GestureResponderEvent) => {
+  const takeOverIfMovedSideways = (event: GestureResponderEvent) => {
     const activeTouch = touch.current;
     if (!activeTouch) return false;
     detectSidewaysMove(positionInArea(event, activeTouch), activeTouch);
@@ -131,7 +131,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     // scrolling only at the moment when it receives the touch.
     <View
       {...moveHandlers}
-      onMoveShouldSetResponder={moveToOuterView}
+      onMoveShouldSetResponder={takeOverIfMovedSideways}
       onResponderGrant={blockScrolling}
       onResponderTerminationRequest={rejectTakeover}
       onResponderTerminate={handleScrollTakeover}

@@ -6,7 +6,7 @@ import Svg from 'react-native-svg';
 import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
-import { type Point, drawRanges } from './smoothCurve';
+import { type Point, createRangeCurves } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
 import { TouchArea } from '../TouchArea';
 import { type Handle, findNearestHandle, moveHandle, type RangeScale, valueToRatio } from './rangeHandles';
@@ -114,7 +114,7 @@ const Sparkline = memo(function Sparkline({ values, gaps, length, color }: Spark
     const distanceFromMax = 1 - (values[index]! - min) / valueRange;
     return 4 + distanceFromMax * 12;
   };
-  const { curve, area } = drawRanges(ranges, getX, getY, trackHeight);
+  const { curve, area } = createRangeCurves(ranges, getX, getY, trackHeight);
   return (
     <Svg width={length} height={trackHeight} testID="sparkline">
       <FadingCurve curve={curve} area={area} width={1} color={color} opacity={[0.22, 0.02]} />

@@ -1,6 +1,6 @@
 /** Calculates the positions of everything that `LineChartClass` draws. The origin is at the top left. */
 import { clamp } from '../../shell/clamp';
-import { type Point, drawRanges } from './smoothCurve';
+import { type Point, createRangeCurves } from './smoothCurve';
 import { findConnectedRanges, findExtremes, type Series } from './series';
 
 export interface LineSizes {
@@ -199,7 +199,7 @@ export function layoutLineChart({ labels, values, gaps }: Series, width: number,
   if (count > 1) xLabels.push(createXLabel(count - 1, 'end'));
 
   const ranges = findConnectedRanges(count, gaps, plotWidth / count);
-  const { curve, area, points } = drawRanges(ranges, getX, index => getY(values[index] ?? NaN), baseline);
+  const { curve, area, points } = createRangeCurves(ranges, getX, index => getY(values[index] ?? NaN), baseline);
   const averageY = clamp(getY(extremes.mean), plotTop, baseline);
   const averageText = `avg ${formatTenths(extremes.mean)}`;
   const averageTextSize = [(averageText.length * averageFontSize) / 2, averageFontSize + 2] as const;

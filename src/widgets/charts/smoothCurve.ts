@@ -60,7 +60,7 @@ const dotWidth = 1.5;
  * Returns SVG paths of a smooth curve through the samples of each range, and of the areas below. `points` are the
  * points of all curves.
  */
-export function drawRanges(
+export function createRangeCurves(
   ranges: readonly IndexRange[],
   getX: (index: number) => number,
   getY: (index: number) => number,

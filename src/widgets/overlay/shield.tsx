@@ -136,7 +136,7 @@ export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): vo
   /** The keys of all waiting overlays in one text, which is empty if there are none. */
   const waitingKeys = waitingOverlays.map(([key]) => key).join();
   useShieldOnDialogChange(dialogKeys, waitingKeys);
-  useShieldAfterWaiting(waitingKeys);
+  useShieldAfterWaitingOverlay(waitingKeys);
 }
 
 /** Ignores taps for a moment when another dialog becomes the topmost one, or when the last dialog closes. */
@@ -160,7 +160,7 @@ function useShieldOnDialogChange(dialogKeys: string[], waitingKeys: string): voi
 }
 
 /** When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. */
-function useShieldAfterWaiting(waitingKeys: string): void {
+function useShieldAfterWaitingOverlay(waitingKeys: string): void {
   useLayoutEffect(() => {
     if (!waitingKeys) return undefined;
     const shownAt = performance.now();

@@ -136,7 +136,7 @@ export class ReliablePage {
   }
 
   handleLoadEnd(location: WebPageLocation) {
-    this.stopLoading();
+    this.endLoadingState();
     this.options.onLoadEnd?.(location);
   }
 
@@ -144,7 +144,7 @@ export class ReliablePage {
     const { code, description = '' } = error;
     // Not a failure: a newer page load has replaced this one, or the link belongs to another app.
     if (code === -999 || /ERR_ABORTED|ERR_UNKNOWN_URL_SCHEME/.test(description)) return;
-    this.stopLoading();
+    this.endLoadingState();
     this.failed = true;
     this.options.onError?.(error);
   }
@@ -157,7 +157,7 @@ export class ReliablePage {
   }
   private handleLoadedMessage(url: string) {
     // A message with another address comes from the previous page, which is still shown when an iPhone reports a start.
-    if (url === this.startedUrl) this.stopLoading();
+    if (url === this.startedUrl) this.endLoadingState();
   }
 
   /** Runs when the process of the page has crashed, or was ended to free memory. iPhones report this differently. */
@@ -208,9 +208,9 @@ export class ReliablePage {
     this.failed = false;
     this.stopLoadingWatchdog?.();
     // A page that hasn't finished loading in time may be usable nevertheless, so this doesn't show an error.
-    this.stopLoadingWatchdog = startTimeout(loadTimeout, this.stopLoading);
+    this.stopLoadingWatchdog = startTimeout(loadTimeout, this.endLoadingState);
   }
-  private stopLoading() {
+  private endLoadingState() {
     this.stopLoadingWatchdog?.();
     this.loading = false;
   }
