@@ -32,7 +32,7 @@ export function getNameMargins({ left, top }: { left: string; top: string }, lab
   const distanceFromCenter = (position: string) => (Number.parseFloat(position) / 100 - 0.5) * radarSize;
   const x = distanceFromCenter(left);
   const y = distanceFromCenter(top);
-  // The upper and the lower edge of the name, relative to the position of the spot.
+  // The name is at the lower end of the spot's view, whose center is at the spot's position. `y` increases downwards.
   const nameBottom = -spotTop;
   const nameTop = nameBottom - nameHeight;
   const farthestY = Math.max(Math.abs(y + nameBottom), Math.abs(y + nameTop));

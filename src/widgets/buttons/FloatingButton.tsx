@@ -56,6 +56,7 @@ export interface FloatingButtonProps {
 
 /** Returns the nearest position inside the page, at some distance from its edges. */
 function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edge: Edge): Point {
+  // `x` is measured from the corner at this edge, so it is negative at the right one.
   const cornerX = edge === 'right' ? width : 0;
   return { x: clamp(x, 10 - cornerX, width - cornerX - size - 10), y: clamp(y, 20, height - size - 20) };
 }

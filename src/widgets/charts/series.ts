@@ -160,6 +160,7 @@ function renumberGaps(gaps: readonly Gap[], keptIndexes: readonly number[], kept
   // Several gaps become one if no sample between them is kept.
   const missingCounts = new Map<number, number>();
   for (const { index, missingCount } of gaps) {
+    // There always is such a sample, because the last one is kept.
     const newIndex = keptIndexes.findIndex(kept => kept >= index);
     const countBefore = missingCounts.get(newIndex) ?? 0;
     missingCounts.set(newIndex, countBefore + missingCount * keptFraction);

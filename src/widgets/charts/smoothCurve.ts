@@ -74,7 +74,7 @@ export function createRangeCurves(
     );
     const isSingleSample = points.length === 1 && ranges.length > 1;
     if (!isSingleSample) return points;
-    // A curve with one point can't be seen, so draw a short line.
+    // A curve with one point can't be seen, so draw a short line. The only sample of a whole chart stays a point.
     const { x, y } = points[0]!;
     return [
       { x: x - dotWidth / 2, y },

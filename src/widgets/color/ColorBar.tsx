@@ -77,8 +77,8 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
   const sliderProps = { ...props, thumbOnly: true, step: 1, onSlidingStart: () => barProps.onInteractionStart?.() };
   const barStyle = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
   const barIcon = <Icon name={icon} size={30} color={colors.accent} />;
-  // The keys differ, so that React creates new views when `row` changes: browsers don't report the height of an
-  // existing view.
+  // The keys differ, so that React creates new views when `row` changes: in browsers, a view that first
+  // had no `onLayout` never gets it.
   return row ? (
     <View key="vertical" style={styles.column}>
       {barIcon}

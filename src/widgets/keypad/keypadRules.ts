@@ -29,6 +29,7 @@ export const createEntry = (value?: string | number | null): KeypadEntry => ({
 
 /** Whether the key is a point or minus that the user has typed just before. Such a key has no effect. */
 function isRepeatedKey(input: string, key: string): boolean {
+  // After "0", a minus gives "-0".
   if (key === '-') return /^-0?$/.test(input);
   return key === '.' && input.endsWith('.');
 }
@@ -89,6 +90,7 @@ function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): st
   return textAfterDigit(entry, key, limits);
 }
 
+/** A minus must be the first key. If the keypad still shows an initial value, the minus replaces it, but "0" becomes "-0". */
 function textAfterMinus({ input, hasEdited }: KeypadEntry, { allowNegative }: KeypadLimits): string | undefined {
   if (!allowNegative) return undefined;
   const isAllowedHere = hasEdited ? input === '' : input !== '-0';

@@ -159,7 +159,10 @@ function useShieldOnDialogChange(dialogKeys: string[], waitingKeys: string): voi
   });
 }
 
-/** When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. */
+/**
+ * When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. `waitingKeys` contains the
+ * keys of all waiting overlays, and is empty if there are none.
+ */
 function useShieldAfterWaitingOverlay(waitingKeys: string): void {
   useLayoutEffect(() => {
     if (!waitingKeys) return undefined;

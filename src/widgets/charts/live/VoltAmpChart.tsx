@@ -37,7 +37,7 @@ export interface VoltAmpChartProps {
   xTickCount?: number;
   /** The number of intervals between the vertical lines. */
   xGridCount?: number;
-  /** The number of intervals between the horizontal lines, which have a label at each end. */
+  /** The number of intervals between the horizontal lines. Each line has a label at both ends. */
   yTickCount?: number;
   labelFontSize?: number;
   /** The space around the plot, for the labels. */
