@@ -45,7 +45,11 @@ interface Topic {
   createPastEntry?: (periodNumber: number) => Fields;
 }
 
-/** The key consists of the store and the topic in the request. */
+/**
+ * The key consists of the store and the topic in the request. The store "wenshidu" (temperature and humidity) is for
+ * thermostats, regulators and relays, and "dianyuan" is for power supplies. "WSD" contains temperatures, and "SD"
+ * contains humidity.
+ */
 const topics: Record<string, Topic> = {
   'wenshidu/WSD': { field: 'wd' },
   'wenshidu/SD': { field: 'wd' },
@@ -146,7 +150,7 @@ export class LogService {
     });
   }
 
-  /** Runs for each report of a device, and stores the readings that it contains. */
+  /** Stores the readings that a report contains. Ignores reports without readings. */
   #storeReportedReadings(device: SimulatedDevice, report: string, parseReport: ReportParser) {
     const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
     if (method && !statusReports.has(method)) return;

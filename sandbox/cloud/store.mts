@@ -30,6 +30,7 @@ export interface Account {
   gzhOpenId: string | null;
 }
 
+/** A group of devices in an account, such as "Home". Each device is in one category. */
 export interface Category {
   id: string;
   name: string;

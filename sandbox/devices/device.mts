@@ -21,20 +21,28 @@ export type CommandHandler = (message: Message) => void;
  */
 export type MessageHandlers = Record<string, CommandHandler | Record<string, CommandHandler>>;
 
-/** How the devices of one family behave. The function that creates this object also holds the device's state. */
+/**
+ * How a device behaves. Each device has its own `Behaviour` object. The function that creates this object keeps the
+ * state of the device in its local variables.
+ */
 export interface Behaviour {
   handlers: MessageHandlers;
   /** Reports the device's whole state. `Device` calls this function whenever the device comes online. */
   reportStatus: () => void;
   /** Runs when a phone sends a handshake over the LAN. Without this, the device reports its status once. */
   onLanHandshake?: () => void;
-  /** The firmware of the controller behind the Wi-Fi module. Without this, the controller can't be upgraded. */
+  /**
+   * Many devices consist of a Wi-Fi module and a controller, which measures and switches. These fields describe the
+   * firmware of the controller. Without them, the controller can't be upgraded.
+   */
   controllerFirmware?: {
     /** Contains the controller's model code and, at the next position, its firmware version. */
     state: unknown[];
     /** The position of the model code in `state`. */
     modelPosition: number;
-    /** Which stage codes the device reports during an upgrade. */
+    /**
+     * Which stage codes the device reports during an upgrade. `controllerReports` in `firmwareHandlers.mts` lists them.
+     */
     upgradeStages: 'current' | 'older';
     /** Sends the new version after an upgrade. Without this function, the device sends its status. */
     report?: () => void;
@@ -65,6 +73,7 @@ export interface Behaviour {
   controls?: Record<string, (value: never) => void>;
 }
 
+/** Creates the behaviour of one device. */
 export type BehaviourFactory = (device: Device) => Behaviour;
 
 /** How long a device repeats its reports after the phone's last request for them, in ms. */
@@ -270,6 +279,7 @@ export class Device implements SimulatedDevice {
 
   /** Like `sendReport`, but doesn't add the field `MAC`. A string is sent unchanged. */
   sendRawReport(topicName: string, report: object | string, retain = false) {
+    // Outputs can also switch without a command. Each change is reported, so log the changes here.
     this.switchLog.logChanges();
     if (this.silent) return;
     const text = typeof report === 'string' ? report : JSON.stringify(report);

@@ -14,7 +14,10 @@ import {
   integerUpTo,
 } from './parts/ranges.mts';
 
-/** The highest possible frequencies: 150 kHz in normal mode, and 15 kHz in fine mode. */
+/**
+ * The highest possible frequencies: 150 kHz in normal mode, and 15 kHz in fine mode. The index is the value of
+ * `fineMode`.
+ */
 const maxFrequencies: Frequency[] = [
   { gear: 3, value: 150 },
   { gear: 2, value: 150 },

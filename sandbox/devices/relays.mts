@@ -1,4 +1,6 @@
-/** Single relays, offline controllers, and sticks that switch a PC on and off. */
+/**
+ * Single relays, offline controllers (relays with a different message format), and sticks that switch a PC on and off.
+ */
 import type { DeviceEnvironment } from '../types.mts';
 import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from './device.mts';
 import { createCountdown } from './parts/countdown.mts';
@@ -7,7 +9,7 @@ import { createUncheckedWriteHandlers } from './parts/state.mts';
 
 const toNumberOrZero = (value: unknown) => Number(value) || 0;
 
-/** Creates the handlers for the PWM output that some relays and offline controllers have in addition to their relay. */
+/** Creates the handlers for the PWM output that some of these devices have in addition to their relay. */
 function createPwmHandlers(device: Device): MessageHandlers {
   const state = { switch: 1, duty: 40 };
   const report = () => device.sendReport('returnpwmduty', state);
@@ -20,10 +22,17 @@ function createPwmHandlers(device: Device): MessageHandlers {
   return { readpwmduty: report, setpwmduty: createValueHandler('duty'), setpwmswitch: createValueHandler('switch') };
 }
 
-/** With `retained`, the broker keeps the last report of the relay's state. */
+/**
+ * With `retained`, the broker keeps the last report of the relay's state, and sends it to clients that subscribe later.
+ */
 export const createRelay =
   ({ on = false, pwm = false, retained = false } = {}): BehaviourFactory =>
   device => {
+    /**
+     * `powerOnState` is the state of the relay when the power returns after a failure: 0 for off, 1 for on, and 2 for
+     * the same state as before. If `inching` is 1, the relay switches itself off `inchingSeconds` after it was switched
+     * on.
+     */
     const state = { on, powerOnState: 2, inching: 0, inchingSeconds: 5 };
     const releaseTimer = createCountdown(device, () => switchRelay(false));
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
@@ -62,10 +71,17 @@ export const createRelay =
     };
   };
 
+/**
+ * Creates an offline controller: a relay that reports its whole status as one list. "Offline" is only part of the
+ * product's name. The device is controlled over the network like any other.
+ */
 export const createOfflineController =
   ({ on = false, pwm = false } = {}): BehaviourFactory =>
   device => {
-    /** Positions in the status array. The value at `led` is 0 if the LED is on. */
+    /**
+     * Positions in the status array. `powerOn` and the inching settings have the same meaning as in `createRelay`. The
+     * value at `led` is 0 if the LED is on.
+     */
     const positions = { relay: 0, powerOn: 1, notices: 2, inching: 3, inchingSeconds: 4, led: 7 };
     const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
     const releaseTimer = createCountdown(device, () => switchRelay(false));
@@ -155,8 +171,8 @@ export const createPcStick = (): BehaviourFactory => device => {
 };
 
 /**
- * For load tests with `count` relays. Each relay switches by itself once per second. The relays take turns, so that
- * their reports are spread evenly over the second.
+ * Returns the factory with which load tests create `count` relays. Each of these relays switches by itself once per
+ * second. The relays take turns, so that their reports are spread evenly over the second.
  */
 export function createLoadTestRelayFactory(count: number, environment: DeviceEnvironment): BehaviourFactory {
   const toggleFunctions: (() => void)[] = [];

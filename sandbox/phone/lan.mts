@@ -93,6 +93,7 @@ export function simulateLan(
       if (openSocket?.sendEvent !== sendEvent) throw new Error('The socket is closed');
       return openSocket;
     };
+    /** Returns the open socket with this number. Throws an error if the phone can't reach the network. */
     const requireReachableSocket = (socket: number) => {
       const openSocket = requireSocket(socket);
       const isReachable = state.ssid !== null && state.wifi.localNetwork && !openSocket.isCutOff;

@@ -89,6 +89,8 @@ function decryptDeduction(params: string) {
   const decipher = createDecipheriv('aes-128-cbc', settings.aesKey, settings.aesVector).setAutoPadding(false);
   try {
     const text = decipher.update(params, 'base64', 'utf8') + decipher.final('utf8');
+    // The text can also be valid JSON without being an object, such as "null". The spread then creates an empty object,
+    // and the caller rejects the request because of the missing fields.
     return { ...(JSON.parse(text.replace(/\0+$/, '')) as Record<string, unknown>) };
   } catch {
     throw new ApiError('unreadable');

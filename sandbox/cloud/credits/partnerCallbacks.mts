@@ -31,7 +31,10 @@ export const createPartnerCallbacks = ({ ledger, tokens }: Store): PartnerCallba
     return true;
   },
 
-  /** `userId` is the SHA-256 digest of the account's token, so that the ad network never gets the token itself. */
+  /**
+   * Adds the credits for a watched video. `userId` is the SHA-256 digest of the account's token, so that the ad network
+   * never gets the token itself.
+   */
   onVideoWatched(userId, extra) {
     const createDigest = (token: string) => createHash('sha256').update(token).digest('hex');
     const [, account] = [...tokens].find(([token]) => createDigest(token) === userId) ?? [];

@@ -1,4 +1,7 @@
-/** A timer, delay or loop as the back end stores it, and a function that finds out which command is due. */
+/**
+ * A timer, delay or loop as the back end stores it, and a function that finds out which command is due. A delay sends a
+ * single command after a certain time. A loop sends two commands to the device again and again.
+ */
 
 /** The values of `type`: a timer that runs once, a weekly timer, a delay and a loop. */
 export const [ONCE, WEEKLY, DELAY, LOOP] = ['0', '1', '2', '3'];

@@ -1,12 +1,16 @@
 /**
- * Simulates the phases of a cold store: standby, delay before cooling, cooling, defrost, and dripping after a defrost.
+ * Simulates the phases of a cold store: standby, delay before cooling, cooling, defrost, and dripping. In the last
+ * phase, the water from the defrost drips off before the device cools again.
  */
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device } from '../device.mts';
 import { clamp, roundToTenth } from '../parts/ranges.mts';
 import { chooseSteadyTarget, moveReadingTowards } from '../parts/state.mts';
 
-/** Positions in the status array. */
+/**
+ * Positions in the status array. `reading` is the temperature of the room. `coil` is the temperature of the cooling
+ * coil, on which ice forms.
+ */
 export const positions = {
   power: 0,
   phase: 1,
@@ -51,8 +55,9 @@ export const defrostPositions = {
 } as const;
 
 const [STANDBY, DELAY, COOLING, DEFROST, DRIP] = [0, 1, 2, 3, 4];
+/** The values of `defrostMode`. `MANUAL` and `AUTOMATIC` are also values of `coolMode`. */
 const [MANUAL, AUTOMATIC, CYCLE] = [0, 1, 2];
-/** A value of `coolMode`: the device cools only while a slot of the schedule is active. */
+/** The third value of `coolMode`: the device cools only while a slot of the schedule is active. */
 const TIMED = 2;
 /** The values of `alarm`. */
 const alarms = { none: 0, sensorLost: 1, tooWarm: 2, tooCold: 3 };
@@ -193,14 +198,18 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     updateState,
     updateAndReport,
     /**
-     * Runs when the user has set the cooling mode or the duration of manual cooling. If the cooling mode isn't manual,
-     * `updateState` immediately stops the timer that this function starts.
+     * Starts manual cooling from the beginning. In the other cooling modes, `updateState` immediately stops the timer
+     * that this function starts.
      */
     restartManualCooling() {
       manualCoolingTimer.start(getValue('manualCoolHours') * 60 * MINUTE);
       updateAndReport();
     },
     restartManualDefrost,
+    /**
+     * Call this after a change of `defrostMode`. Ends a manual or periodic defrost. If the new mode is manual, starts a
+     * defrost.
+     */
     applyDefrostMode() {
       defrostTimer.stop();
       restartManualDefrost();

@@ -7,9 +7,16 @@ import { toUpgradeResult } from '../parts/firmwareHandlers.mts';
 import { numberBetween, createWriteHandlers, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
 import { moveReadingTowards } from '../parts/state.mts';
 
-/** Positions in the status array. */
+/**
+ * Positions in the status array. `MODE` is "A" for automatic or "M" for manual, and `STOPPED` is 1 during an emergency
+ * stop.
+ */
 const [MODE, UNIT, STOPPED, NO_SENSOR] = [0, 1, 15, 16];
+/**
+ * Positions of the values for the heater. `powerOn` is the state of the relay when the power returns after a failure.
+ */
 const heater = { relay: 2, reading: 3, stop: 4, offset: 5, alarm: 6, powerOn: 7 };
+/** Positions of the values for the dehumidifier. */
 const dryer = { relay: 8, reading: 9, start: 10, stop: 11, offset: 12, alarm: 13, powerOn: 14 };
 
 const toTenths = (reading: number) => Math.round(reading * 10);

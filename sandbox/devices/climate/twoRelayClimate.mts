@@ -10,7 +10,10 @@ import { moveReadingTowards } from '../parts/state.mts';
 /**
  * Simulates a temperature or humidity, and the relay that controls it. The relay switches on at the start of `range`,
  * and off at the end. If the start is below the end, the relay raises the reading. Otherwise, the relay lowers the
- * reading. `onReleased` runs when inching has switched the relay off.
+ * reading.
+ *
+ * With `inching`, a relay that the user has switched on switches itself off after `inchingSeconds`. `onReleased` then
+ * runs.
  */
 function createControlLoop(
   device: Device,
@@ -83,6 +86,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
       param: [temperature.reading, humidity.reading, ...getRelayStates().map(String)],
     });
   const reportUnit = () => device.sendRawReport('/returntempunit', { unit });
+  /** "Z" stands for automatic mode (自动, zìdòng), and "S" for manual mode (手动, shǒudòng). */
   const reportMode = () => device.sendRawReport('/returnrhtempmodel', { model: automatic ? 'Z' : 'S' });
   const reportPowerOn = () =>
     device.sendRawReport('/returnsdstatus', { commandContent: loops.map(({ powerOn }) => powerOn) });

@@ -1,6 +1,7 @@
 /**
  * The master of several power supplies (slaves) on a bus. It has no output itself. It reports a list of its slaves, and
- * forwards commands to them.
+ * forwards commands to them. The user can choose one of them as the home slave: the app's device list and the master's
+ * own display show the readings of this slave.
  */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
@@ -13,8 +14,9 @@ import type { Supply } from '../supplies/supply.mts';
 import { ALL_SLAVES, createSlaveBus, type SlaveSeed } from './slaves.mts';
 
 /**
- * Group commands that run an ordinary command on each addressed supply. The key is the method of the group command, and
- * the value is the ordinary command.
+ * Group commands apply to one slave, or to all slaves at once. The group commands in this list run an ordinary power
+ * supply command on each of these slaves. The key is the method of the group command, and the value is the ordinary
+ * command.
  */
 const supplyCommands = {
   listsw: 'ONOFF',
@@ -97,10 +99,7 @@ export const createMaster =
     const reportSlave = (address: number | undefined) => {
       for (const supply of bus.findSupplies(address)) device.sendRawReport('PROWT', createSupplyReport(supply));
     };
-    /**
-     * Reports the status of the "home" slave. The app's device list and the master's own display show the readings of
-     * this slave.
-     */
+    /** Reports the status of the home slave. The app's device list shows the readings of this slave. */
     const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
     const updateAllSlaves = () => {
       for (const supply of bus.findSupplies(ALL_SLAVES)) supply.updateOutputAndReadings();
@@ -151,13 +150,14 @@ export const createMaster =
     });
     /** Returns the address of the slave that should get a message. `add` is the address in the message. */
     const findTargetAddress = (add: unknown) => {
-      // The app's device list sends null. It means the "home" slave.
+      // The app's device list sends null. It means the home slave, whose readings the list shows.
       if (add === null) return bus.getHomeAddress();
       // The subpages of a slave's screen send no address. They mean the slave whose screen is open.
       return add ?? openedAddress ?? bus.getHomeAddress();
     };
     const forwardToSlave: CommandHandler = message => {
       const { add, method = '' } = message;
+      // Only group commands can be for all slaves.
       if (add === ALL_SLAVES) return;
       if (isInteger(add)) openedAddress = add;
       const [supply] = bus.findSupplies(findTargetAddress(add));
@@ -209,6 +209,7 @@ export const createMaster =
         reportListAndOpenedSlave();
         if (openedAddress === undefined) reportHomeSlave();
       },
+      // The handshake only establishes the connection. The app then requests reports with "AutoRsp".
       onLanHandshake() {},
       controllerFirmware: { state: firstSupply.state, modelPosition: positions.model, upgradeStages: 'current' },
       handlers: {
@@ -221,7 +222,7 @@ export const createMaster =
             openedAddress = undefined;
             device.reply(bus.createListReport());
           },
-          // In the app, the list of slaves stays open below the screen of a slave, and both screens use the same
+          // In the app, the list of slaves stays open behind the screen of a slave, and both screens use the same
           // connection. So the master reports both the list and the opened slave.
           AutoRsp({ add }) {
             if (isInteger(add) && add !== ALL_SLAVES) openedAddress = add;

@@ -3,13 +3,19 @@ import type { Device } from '../device.mts';
 import { positions, isBigModel, isInteger } from '../supplies/registers.mts';
 import { createSupply, type SupplySeed, type Supply } from '../supplies/supply.mts';
 
+/** In a command, this address stands for all slaves. */
 export const ALL_SLAVES = 255;
+/** The highest address that a slave can have. */
 const LAST_ADDRESS = 247;
 
 export interface SlaveSeed extends SupplySeed {
   address: number;
+  /** The resistance of the simulated load at the output of the supply. 8 by default. */
   ohms?: number;
-  /** The online flag in the master's list. With 0, the slave doesn't respond. */
+  /**
+   * The online flag in the master's list. With 0, the slave doesn't respond. With 2, the slave responds, but the app
+   * doesn't let the user choose it.
+   */
   online?: number;
   /** False for a supply that is connected, but not in the master's list yet. */
   isListed?: false;
@@ -22,7 +28,10 @@ export interface Slave {
 
 const isAddress = (value: unknown): value is number => isInteger(value) && value >= 1 && value <= LAST_ADDRESS;
 
-/** Creates a row of the list that the master reports. For an offline slave, all values after the address are 0. */
+/**
+ * Creates a row of the list that the master reports. `slave` is `undefined` if no slave responds at this address. In
+ * this case, all values after the address are 0.
+ */
 function createListRow(address: number, slave: Slave | undefined) {
   if (!slave) return [address, ...Array.from({ length: 17 }, () => 0)];
   const { state } = slave.supply;
@@ -56,6 +65,10 @@ function createListRow(address: number, slave: Slave | undefined) {
 export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
   const connectedSlaves = new Map<number, Slave>();
   const listedAddresses = new Set<number>();
+  /**
+   * The address of the home slave, whose readings the app's device list and the master's own display show. 0 if the
+   * master's list is empty.
+   */
   let homeAddress = slaveSeeds[0]?.address ?? 0;
 
   function addSlave({ address, state, ohms = 8, online = 1 }: SlaveSeed) {

@@ -1,6 +1,6 @@
 /**
- * Simulates firmware upgrades of Wi-Fi modules, and of the controllers behind them. An upgrade takes some seconds, and
- * tests can make it fail.
+ * Simulates firmware upgrades. The Wi-Fi module of a device and the controller behind it have separate firmware. An
+ * upgrade takes some seconds, and tests can make it fail.
  */
 import type { Device, CommandHandler } from '../device.mts';
 import { toArray } from './ranges.mts';

@@ -1,7 +1,10 @@
 /** Frequencies of PWM outputs, in the form that generators and motor controllers use. */
 import { areNumbersIn, integerUpTo, type Range } from './ranges.mts';
 
-/** The frequency in Hz is `value` times 10 to the power of `gear`. */
+/**
+ * A frequency in the form in which it is sent. `gear` determines the unit of `value`: 1 Hz in gear 0, 10 Hz in gear 1,
+ * 100 Hz in gear 2, and 1 kHz in gear 3.
+ */
 export interface Frequency {
   gear: number;
   value: number;

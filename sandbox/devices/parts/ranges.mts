@@ -24,6 +24,7 @@ export const roundedNumberBetween =
 /** Accepts 0 for off, and 1 for on. */
 export const onOff = integerUpTo(1);
 
+/** Accepts the addresses that a device can have on a bus: 1 to 247. */
 export const busAddress: Range = value => value > 0 && integerUpTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
 

@@ -7,9 +7,12 @@ import type { Device, CommandHandler } from '../device.mts';
 import { areNumbersIn, numberBetween, onOff, integerUpTo } from './ranges.mts';
 
 /**
- * A slot of the schedule. Times are in Unix seconds. `first` and `second` are the new settings. In `days`, each bit
- * stands for a day of the week, and bit 0 is Sunday. If `days` is 0, the slot runs once. Only the slots of a cold store
- * have an `end`.
+ * A slot of the schedule: a time at which the device changes the two thresholds that control its output. `first` and
+ * `second` are the new thresholds. For thermostats, `mode` is 0 for heating and 1 for cooling. Cold stores ignore
+ * `mode`.
+ *
+ * `time` and `end` are in Unix seconds. Only the slots of a cold store have an `end`. In `days`, each bit stands for a
+ * day of the week, and bit 0 is Sunday. If `days` is 0, the slot runs once.
  */
 export type Slot = [
   id: number,
@@ -46,12 +49,13 @@ const initialSlots = [
 
 interface ScheduleOptions {
   /**
-   * Returns the mode and the two settings of an initial slot. The slot is `degreesWarmer` warmer than the device's
-   * present setting.
+   * Returns `mode`, `first` and `second` for one of the slots that the device has at the beginning. The thresholds in
+   * this slot are `degreesWarmer` warmer than the present thresholds of the device.
    */
   createInitialValues: (degreesWarmer: number) => [mode: number, first: number, second: number];
   /**
-   * Slots have an end time, and their settings apply until then. Without `slotsHaveEnd`, a slot is over after a minute.
+   * Slots have an end time, and their thresholds apply until then. Without `slotsHaveEnd`, a slot only changes the
+   * thresholds at its start, and is over after a minute.
    */
   slotsHaveEnd?: true;
   /** Runs when a slot becomes active. Gets `undefined` when no slot is active any more. */

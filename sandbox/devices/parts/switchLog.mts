@@ -1,4 +1,7 @@
-/** A device's operation log. Each entry contains the code of an action (`cz`) and of its cause (`tp`). */
+/**
+ * The operation log of a device, which the app can show. Each entry contains the code of an action (`cz`) and of its
+ * cause (`tp`).
+ */
 import type { SwitchLogEntry } from '../../types.mts';
 
 /** The codes of the causes in the log (`tp`). */
@@ -6,6 +9,7 @@ export const causes = {
   key: 1,
   timer: 2,
   app: 3,
+  /** The relay was switched on, and has then switched itself off after a fixed time. */
   inching: 4,
   heating: 5,
   cooling: 6,
@@ -16,7 +20,10 @@ export const causes = {
   sensorLost: 40,
 };
 
-/** For each kind of output, the code for switching it off and the code for switching it on. */
+/**
+ * For each kind of output, the code for switching it off and the code for switching it on. `stop` stands for an
+ * emergency stop, and `output` for the output of a power supply.
+ */
 export const actions = { relay: [0, 1], stop: [6, 7], output: [11, 12] } as const;
 
 /** Identifies the output if the device has several channels or power supplies. */
@@ -27,8 +34,9 @@ interface Output {
   /** The codes for switching the output off and on. Without `loggedActions`, the log uses the codes of a relay. */
   loggedActions?: readonly [off: number, on: number];
   /**
-   * Returns the cause if the device has switched the output by itself. If there is no such cause, the log entry gets
-   * the cause that was passed to `runWithCause`. Outside `runWithCause`, the entry gets `causes.inching`.
+   * Runs each time the output has switched. Returns the cause if the device has switched the output by itself. If the
+   * function returns `undefined`, the log entry gets the cause that was passed to `runWithCause`. Outside
+   * `runWithCause`, the entry gets `causes.inching`.
    */
   getCause?: () => number | undefined;
   getOutputId?: () => OutputId;
@@ -71,6 +79,7 @@ export function createSwitchLog(isOnline: () => boolean) {
      * the `getCause` of an output returns another cause.
      */
     runWithCause(cause: number, callback: () => void) {
+      // Log earlier changes first, because they have a different cause.
       logChanges();
       currentCause = cause;
       try {

@@ -5,7 +5,7 @@
 import type { Device, CommandHandler } from '../device.mts';
 import { onOff, parseNumbers, integerUpTo } from './ranges.mts';
 
-/** Every 5 minutes. */
+/** Returns the upload frequency of a new device: every 5 minutes. */
 const createInitialFrequency = () => [5, 1];
 
 /**

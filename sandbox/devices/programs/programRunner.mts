@@ -12,6 +12,7 @@ interface ProgramHost {
   kinds: ProgramKind[];
   /** The topic name of the device's reports. */
   topicName: string;
+  /** Returns the unit of the thresholds in the programs, such as "C". Empty for a power supply. */
   getUnit(): string;
   /** Programs can only start while this returns true. */
   isPowered(): boolean;
@@ -21,7 +22,7 @@ interface ProgramHost {
   reportChange(): void;
   /** Starts a timer or a loop timer. Returns false for all other programs, which need the player of the runner. */
   startTimerOrLoop?(record: StoredProgram): boolean;
-  /** The player for loop timers, which only regulators have. */
+  /** The player for loop timers, which repeatedly switch a relay on and off. Only regulators have them. */
   loopPlayer?: ProgramPlayer;
   onCountChanged?(): void;
 }
@@ -91,7 +92,10 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
    */
   let lastReported: string | undefined;
 
-  /** Reports the program status if it has changed. Always reports the status of the device. */
+  /**
+   * Reports the program status if it has changed, and then always the status of the device. Reports nothing while the
+   * device is being created.
+   */
   function reportProgramAndDeviceStatus() {
     if (lastReported === undefined) return;
     const text = JSON.stringify(createStatusReport());

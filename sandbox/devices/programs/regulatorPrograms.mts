@@ -1,6 +1,7 @@
 /**
  * The programs of a regulator, or of one channel of a multi-channel controller. Timers and loop timers switch the relay
- * in manual mode. All other programs run in smart mode.
+ * directly, in manual mode. All other programs run in smart mode: they determine the thresholds at which the relay
+ * switches.
  */
 import type { Device, CommandHandler } from '../device.mts';
 import { toArray } from '../parts/ranges.mts';

@@ -16,6 +16,10 @@ const degreeRange = roundedNumberBetween(0, 360, 1);
 /**
  * Creates the status values that both kinds of generators have. `k1` and `k2` are lamps, `o1` and `o2` are outputs, and
  * `runTime` is the number of seconds since the start.
+ *
+ * With two channels, `workMode` is 0 if the channels are independent, 1 (sync) if they have the same frequency, and 2
+ * (complement) if the second channel is on while the first is off. With one channel, it is 0 for normal, 1 for fine and
+ * 2 for pulse mode.
  */
 const createCommonState = (runState: number) => ({
   power: 1,
@@ -176,6 +180,7 @@ function createOneChannelModel(): GeneratorModel {
     limitMethods: ['CH-SETTING'],
     countPulses(seconds) {
       const period = Math.max(1, channel.positivePulse + channel.negativePulse);
+      // In pulse mode, the user sets the duration of the pulses instead of the frequency.
       const pulsesPerSecond = state.workMode === 2 ? 1000 / period : toHertz(channel.frequency);
       const isCountReached = channel.addPulses(seconds * pulsesPerSecond);
       if (isCountReached) state.runState = 0;

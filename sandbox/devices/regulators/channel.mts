@@ -20,7 +20,11 @@ import {
 } from '../parts/ranges.mts';
 import { chooseSteadyTarget, moveReadingTowards, writeValues } from '../parts/state.mts';
 
-/** Positions in the status array. */
+/**
+ * Positions in the status array. `direction` is 0 if the output raises the reading, and 1 if it lowers the reading.
+ * `powerOn` is the state of the output when the power returns after a failure. If `inching` is 1, an output that the
+ * user has switched on switches itself off after `holdTime` tenths of a second.
+ */
 export const positions = {
   output: 0,
   mode: 1,
@@ -48,6 +52,7 @@ export const positions = {
   holdTime: 23,
 };
 
+/** Two values of `mode`. In the third mode (2, smart), a program determines the thresholds. */
 const [AUTOMATIC, MANUAL] = [0, 1];
 /** The values of `fault`. */
 const faults = { none: 0, sensorLost: 1, tooWarm: 2, tooCold: 3, tooHumid: 4, tooDry: 5 };
@@ -241,6 +246,10 @@ export function createChannel(
       reportStatus,
     ),
     ...createWriteHandlers(state, { relay: [positions.output, onOff] }, startInchingAndReport, reportStatus),
+    /**
+     * Changes whether the output raises or lowers the reading. The order of a start and a stop value must match this
+     * direction, so they change places.
+     */
     mode({ param }) {
       const [direction = getValue('direction')] = parseNumbers(param, onOff) ?? [];
       if (hasStartAndStop() && direction !== getValue('direction')) {
@@ -251,6 +260,7 @@ export function createChannel(
       state[positions.direction] = direction;
       updateAndReport();
     },
+    /** Changes the calibration offset of the sensor. The reading contains this offset, so it changes, too. */
     fix({ param }) {
       const [offset = getValue('offset')] = parseNumbers(param, numberBetween(-99.9, 99.9)) ?? [];
       state[positions.reading] = roundToTenth(getValue('reading') + offset - getValue('offset'));
@@ -265,8 +275,8 @@ export function createChannel(
   };
 
   /**
-   * Returns why the regulator has switched the output. The switch log contains this reason. Returns `undefined` if the
-   * user has switched the output.
+   * Returns why the regulator has switched the output, for the operation log. Returns `undefined` if the user has
+   * switched the output.
    */
   function getSwitchCause() {
     // The log has no causes for humidity alarms, so they have the causes of temperature alarms.

@@ -9,7 +9,7 @@ const batteryStates = { unwatched: 0, waiting: 1, charging: 2, full: 3 };
 
 /**
  * The battery is full when the current falls below `cutOffCurrent`, and empty when the voltage falls below
- * `startVoltage`.
+ * `startVoltage`. Both have the same units as the registers "I-SET" and "V-SET".
  */
 type BatterySettings = [cutOffCurrent: number, stopsWhenFull: number, startVoltage: number, startsWhenEmpty: number];
 

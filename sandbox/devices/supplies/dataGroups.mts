@@ -1,4 +1,7 @@
-/** The ten data groups of a power supply, which are presets for its registers. */
+/**
+ * The ten data groups of a power supply. Each group contains stored values for some registers. The user can apply all
+ * values of a group at once.
+ */
 import { positions, isBigModel, areIntegers } from './registers.mts';
 
 /** The positions of the registers in a data group, in the order of its values. */

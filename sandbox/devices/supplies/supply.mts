@@ -80,6 +80,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
   };
   setValues({ model: initialValues.model ?? smallModelValues.model });
   setValues(isBigModel(state) ? bigModelValues : smallModelValues);
+  // The default limits are 80 °C. This is 176 °F.
   if (initialValues.fahrenheit) setValues({ 'S-OTP': 176, 'S-ETP': 176 });
   setValues(initialValues);
 
@@ -117,6 +118,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     return isCurrentLimited ? modes.current : modes.voltage;
   }
 
+  /** Calculates the present readings. If a reading is outside its limit, switches the output off and sets the alarm. */
   function updateReadings() {
     updateTotals();
     const stepsPerAmpere = isBigModel(state) ? 100 : 1000;

@@ -93,8 +93,8 @@ interface ControllerOptions {
 }
 
 /**
- * Returns why the thermostat has switched a relay, or `undefined` if the thermostat hasn't switched the relay by itself.
- * If a thermostat has two relays, relay 1 heats and relay 2 cools.
+ * Returns why the thermostat has switched a relay. Returns `undefined` if the thermostat hasn't switched the relay by
+ * itself. If a thermostat has two relays, relay 1 heats and relay 2 cools.
  */
 function findSwitchingCause(state: unknown[], relay: unknown) {
   if (state[positions.mode] === 'M' || state[positions.emergencyStop]) return undefined;

@@ -50,7 +50,9 @@ export const createHeatingPad =
       if (minutesLeft === 1) state[positions.power] = Number(action === SWITCH_ON);
       setTimer(action, minutesLeft - 1);
     });
-    /** Starts the timer that switches the pad on or off. If `minutes` is 0, cancels the timer. */
+    /**
+     * Starts the timer that switches the pad on or off, and reports the status. If `minutes` is 0, cancels the timer.
+     */
     function setTimer(action: number, minutes: number) {
       minutesLeft = minutes;
       state[positions.timerAction] = minutes ? action : 0;

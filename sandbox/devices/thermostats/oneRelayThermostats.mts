@@ -1,4 +1,7 @@
-/** Simulated thermostats and level controllers with one relay, which raises or lowers the reading. */
+/**
+ * Simulated thermostats, and controllers for the level of a liquid. They have one relay, which raises or lowers the
+ * reading.
+ */
 import type { Device, BehaviourFactory } from '../device.mts';
 import { clamp } from '../parts/ranges.mts';
 import { chooseSteadyTarget } from '../parts/state.mts';

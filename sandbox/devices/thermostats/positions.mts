@@ -1,14 +1,20 @@
 /** The status array of the thermostats. */
 
 /**
- * The positions of the values. In the first thermostat family (`createBaseThermostat`), the array ends after
- * `busAddress`, and the model and the firmware version are at 20 and 21. Some models have more values, or use a
- * position for a different value. The file of such a model defines its own positions.
+ * The positions of the values in most thermostats. Some models have more values, or use a position for a different
+ * value. The file of such a model defines its own positions.
+ *
+ * The first thermostat family (`createBaseThermostat`) has no `notices` and no `led`. It uses their positions, 20 and
+ * 21, for the model and the firmware version, and has no values after `busAddress`.
  */
 export const positions = {
   relay: 0,
   /** "A" for automatic, "M" for manual. */
   mode: 1,
+  /**
+   * The state of the relay when the power returns after a failure: 0 for off, 1 for on, and 2 for the same state as
+   * before.
+   */
   powerOn: 2,
   reading: 3,
   unit: 4,

@@ -76,8 +76,10 @@ export const createProgramThermostat =
       continueFromSegment(runningSegment);
       device.reportStatus();
     };
+    /** Advances the program after a minute, and then every minute. */
     const scheduleNextMinute = () =>
       device.environment.runAt(device.environment.now() + 60_000, () => {
+        // Schedule the next minute first, so that an error in this minute doesn't stop the program.
         scheduleNextMinute();
         advanceProgramByMinute();
       });

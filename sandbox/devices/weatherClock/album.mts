@@ -13,7 +13,10 @@ export interface AlbumFormat {
 }
 
 const [NO_SUCH_SLOT, WRONG_PICTURE] = [1, 2];
-/** Contains the height in bits 21 to 31, the width in bits 10 to 20, and always the value 4 below. */
+/**
+ * Creates the header of a photo with raw pixels: the height in bits 21 to 31, the width in bits 10 to 20, and always 4
+ * in the bits below.
+ */
 const createPhotoHeader = ({ width, height }: AlbumFormat) => height * 2 ** 21 + width * 2 ** 10 + 4;
 
 /** The colors of the two preinstalled photos: upper sky, lower sky, sun, hills. */

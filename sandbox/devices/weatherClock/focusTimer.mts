@@ -1,4 +1,7 @@
-/** The focus timer of a simulated weather clock: four cycles of a focus period and a rest period. */
+/**
+ * The focus timer of a simulated weather clock: four cycles of a focus period and a rest period. In messages, it is
+ * called "tomato", after the Pomodoro technique.
+ */
 import type { Device, CommandHandler } from '../device.mts';
 import { integerUpTo, numberBetween, onOff, parseNumbers, toArray } from '../parts/ranges.mts';
 
@@ -84,7 +87,10 @@ export function createFocusTimer(device: Device) {
     if (restMinutes) startPeriod(true);
     else stopTimer(cycle + 1);
   }
-  /** Runs at the end of a focus or rest period. */
+  /**
+   * Ends the present period. After a focus period, counts the period and starts the rest some seconds later. After a
+   * rest period, stops the timer.
+   */
   function endPeriod() {
     if (isResting) return stopTimer(cycle + 1);
     getPlan()[COMPLETED_COUNT]++;

@@ -135,6 +135,7 @@ export function simulateNewModules(
     // `URLSearchParams` would replace each "+" by a space.
     const credentials = parseStrictJson(new URLSearchParams(url.search.replaceAll('+', '%2B')).get('a'));
     const success = joinNetwork(device, credentials['wifi_ssid'], credentials['wifi_password']);
+    // The module turns its hotspot off when it is connected to the broker.
     if (success) runAfter(BROKER_DELAY, () => wifi.removeHotspot());
     return { status: 200, body: JSON.stringify({ success, result: { mac: device.mac } }) };
   };

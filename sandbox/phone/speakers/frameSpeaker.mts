@@ -105,8 +105,8 @@ export const createFrameSpeaker =
       else playTrack(playback.track);
     };
     /**
-     * Changes the volume. Reports the settings after the status, because the app reads the volume only from the
-     * settings.
+     * Changes the volume. Reports the settings in addition to the status, because the app reads the volume only from
+     * the settings.
      */
     const changeVolume = (offset: number) => {
       changePlayback({ volume: clamp(playback.volume + offset, 0, 30) });
