@@ -16,12 +16,12 @@
  * How long a reply may take, in ms. Screens and tiles don't show interruptions that are shorter than this. Otherwise, controls
  * would disappear for a moment and come back at another place, just under the user's finger.
  */
-const answerTimeout = 1000;
+const replyTimeout = 1000;
 /**
  * How long a reply may take on a slow connection, in ms. An "offline" report within this time after a query, or after an "online"
  * report, may be one of several replies to the same query.
  */
-const slowAnswerTimeout = 3000;
+const slowReplyTimeout = 3000;
 /** The shortest time until the query is repeated, in ms. */
 const minQueryDelay = 5000;
 /**
@@ -60,18 +60,18 @@ export class OfflineCheck {
     this.isReportedOffline = true;
     this.reportedOfflineAt = now;
     if (!this.options.isShownOnline()) return this.showOffline();
-    const isWaitingForAnswer = this.cancelTimeout !== undefined;
-    if (isWaitingForAnswer) return;
+    const isWaitingForReply = this.cancelTimeout !== undefined;
+    if (isWaitingForReply) return;
 
     const wasContradictory = this.hasContradictions;
     const timeSinceQueryOrOnline = now - Math.max(this.queriedAt, this.reportedOnlineAt);
-    this.isContradictory = timeSinceQueryOrOnline < slowAnswerTimeout;
+    this.isContradictory = timeSinceQueryOrOnline < slowReplyTimeout;
     const hasRepeatedContradictions = wasContradictory && this.isContradictory;
     // A back end that always contradicts the device would otherwise cause endless queries.
     if (!hasRepeatedContradictions) return this.query();
-    const isAnswered = this.reportedOnlineAt > this.queriedAt;
-    if (isAnswered) this.queryLater();
-    else this.waitForOnlineReport(slowAnswerTimeout);
+    const hasOnlineReply = this.reportedOnlineAt > this.queriedAt;
+    if (hasOnlineReply) this.queryLater();
+    else this.waitForOnlineReport(slowReplyTimeout);
   }
 
   /**
@@ -107,7 +107,7 @@ export class OfflineCheck {
     this.contradictionCount = this.isContradictory ? this.contradictionCount + 1 : 0;
     this.isContradictory = false;
     const mayBeOffline = this.isReportedOffline && this.options.isShownOnline();
-    if (mayBeOffline) this.waitForOnlineReport(this.contradictionCount > 1 ? slowAnswerTimeout : answerTimeout);
+    if (mayBeOffline) this.waitForOnlineReport(this.contradictionCount > 1 ? slowReplyTimeout : replyTimeout);
     this.options.query();
   }
 
