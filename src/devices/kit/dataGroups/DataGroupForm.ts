@@ -160,7 +160,7 @@ export class DataGroupForm {
   private loadGroup(group: number): void {
     this.state.dangQianShuJuZu = group;
     this.state.draft.clearChanges();
-    this.replies.queryUntilAnswered({});
+    this.replies.queryUntilAnswered({ isNewRecord: true });
   }
 
   /** Call this when the screen has switched to another supply. Clears the form, and reads the selected group from that supply. */
@@ -241,6 +241,7 @@ export class DataGroupForm {
     });
   }
 
+  /** Writes the group with the user's changes, unless the user has to check its new values first. */
   private writeGroup(): void {
     const { options, submission } = this;
     const { dangQianShuJuZu: group, draft } = this.state;
@@ -251,9 +252,18 @@ export class DataGroupForm {
     const isComplete = record.length > 0 && record.every(Number.isSafeInteger);
     const canBeWritten = isComplete && options.formatCommands(group, record).length > 0;
     if (!canBeWritten) return this.finishSubmit({ isSuccess: false });
-    const sentSubmission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
-    this.submission = sentSubmission;
-    this.replies.expectReply(sentSubmission, reply => isRecordStored(sentSubmission, reply.split(',').map(Number)));
+    this.sendRecord(group, record);
+  }
+
+  private sendRecord(group: number, record: GroupRecord): void {
+    const { options } = this;
+    const { draft } = this.state;
+    const submission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
+    this.submission = submission;
+    this.replies.expectReply({
+      isNewRecord: true,
+      isExpected: reply => isRecordStored(submission, reply.split(',').map(Number)),
+    });
     const sendCommands = () => {
       for (const command of options.formatCommands(group, record)) this.publishToDevice('write', command);
       this.publishToDevice('read', options.formatQuery(group));

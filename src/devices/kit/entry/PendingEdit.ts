@@ -145,7 +145,7 @@ export class PendingEdit<Key extends string = string> {
   private commit(): void {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
-    this.discard(key);
+    this.state.dangQianBianJiXiang = '';
     if (!this.isTyped) return;
     const isUnitOutdated = warnIfUnitChanged(this.screen, this.typedUnit, this.handlers.getUnit?.(key));
     if (isUnitOutdated) return;

@@ -60,12 +60,14 @@ export class ChartWindow {
   /** Replaces the full series. The selected period stays selected. Call `redraw` to show the new samples in the chart. */
   setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
-    this.setSliderSeries(sliceSeries(series, findPeriod(series, this.croppedPeriod)));
+    const croppedRange = findPeriod(series, this.croppedPeriod);
+    this.setSliderSeries(sliceSeries(series, croppedRange));
   }
 
   /** Updates the chart after the full series has changed. The chart still shows the same period. */
   redraw(): void {
-    this.state.chart = sliceSeries(this.riZhiDataInit, findPeriod(this.riZhiDataInit, this.shownPeriod));
+    const shownRange = findPeriod(this.riZhiDataInit, this.shownPeriod);
+    this.state.chart = sliceSeries(this.riZhiDataInit, shownRange);
   }
 
   /** Draws the samples of a period. The slider doesn't move. */

@@ -138,8 +138,10 @@ export class BluetoothConnector {
     if (device instanceof Error) {
       if (!this.hasRequestedPermission) promptForBluetoothPermission();
       this.hasRequestedPermission = true;
-    } else if (device.name?.startsWith(this.bluetoothName) && !this.rejectedIds.has(device.id))
-      void this.connect(device.id);
+      return;
+    }
+    const hasRightName = device.name?.startsWith(this.bluetoothName);
+    if (hasRightName && !this.rejectedIds.has(device.id)) void this.connect(device.id);
   }
 
   private async connect(id: string): Promise<void> {

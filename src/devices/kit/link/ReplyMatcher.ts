@@ -20,16 +20,26 @@ const lateReplyTimeout = 500;
 /** Extends a time by up to 100 %, so that two phones don't repeat their queries at the same moment again and again. */
 const extendRandomly = (ms: number): number => ms * (1 + Math.random());
 
+interface ExpectedReply {
+  /**
+   * Set if the screen needs another record than before, or if it is about to write new values. Replies to earlier messages then
+   * don't count.
+   */
+  isNewRecord?: true;
+  /** Returns whether a reply can be the right one, if the screen knows what the record should contain. */
+  isExpected?: (reply: string) => boolean;
+}
+
 export class ReplyMatcher {
   readonly state = observableState({ isRecordKnown: false });
   /** The different replies since the last query. Each of them could be the right one. */
   private candidates: readonly string[] = [];
   /** Returns whether a reply can be the right one. Without this function, every reply can. */
   private isExpected?: (reply: string) => boolean;
-  /** Identifies the record that the screen needs now. Any object will do, because only its identity is compared. */
-  private subject: object = this;
-  /** The subject of each message that has no reply yet, in the order in which the messages were sent. */
-  private pendingSubjects: readonly object[] = [];
+  /** The number of the record that the screen needs now. Increases with each new record. */
+  private recordNumber = 0;
+  /** The value of `recordNumber` for each message that has no reply yet, in the order in which the messages were sent. */
+  private pendingRecordNumbers: readonly number[] = [];
   /** Cancels the timeout for replies. `undefined` while no reply is expected. */
   private stopListening?: () => void;
   /** The transport of the first reply. Replies over other transports are ignored, because a device may send each reply twice. */
@@ -41,13 +51,10 @@ export class ReplyMatcher {
     private readonly query: () => void,
   ) {}
 
-  /**
-   * Sends the query, and repeats it until the record is known. If the screen needs another record than before, pass a new
-   * object.
-   */
-  queryUntilAnswered(subject?: object): void {
+  /** Sends the query, and repeats it until the record is known. */
+  queryUntilAnswered(expectedReply?: Pick<ExpectedReply, 'isNewRecord'>): void {
     this.state.isRecordKnown = false;
-    this.expectReply(subject);
+    this.expectReply(expectedReply);
     this.query();
   }
 
@@ -57,12 +64,9 @@ export class ReplyMatcher {
     this.query();
   }
 
-  /**
-   * Starts to wait for a reply. After a write, the screen knows what the record should contain. Pass `isExpected`, so that only
-   * a reply with this content counts.
-   */
-  expectReply(subject = this.subject, isExpected?: (reply: string) => boolean): void {
-    this.subject = subject;
+  /** Starts to wait for a reply. */
+  expectReply({ isNewRecord, isExpected }: ExpectedReply = {}): void {
+    if (isNewRecord) this.recordNumber++;
     this.isExpected = isExpected;
     this.candidates = [];
     this.listenForReplies(replyTimeout);
@@ -73,8 +77,8 @@ export class ReplyMatcher {
    * messages.
    */
   sendExpectingReply(send: () => void): void {
-    this.pendingSubjects = [...this.pendingSubjects, this.subject];
-    rollBackIfLost({ send, onLost: () => (this.pendingSubjects = []) });
+    this.pendingRecordNumbers = [...this.pendingRecordNumbers, this.recordNumber];
+    rollBackIfLost({ send, onLost: () => (this.pendingRecordNumbers = []) });
   }
 
   private listenForReplies(ms: number): void {
@@ -83,8 +87,9 @@ export class ReplyMatcher {
       const { candidates } = this;
       this.stopListening = undefined;
       this.transport = undefined;
-      this.pendingSubjects = [];
-      if (candidates.length === 1) return;
+      this.pendingRecordNumbers = [];
+      const isAnswered = candidates.length === 1;
+      if (isAnswered) return;
       this.queryUntilAnswered();
       // Only a reply that has arrived before can be the right one.
       if (candidates.length) this.isExpected = reply => candidates.includes(reply);
@@ -97,9 +102,10 @@ export class ReplyMatcher {
     this.transport ??= transport;
     if (transport !== this.transport) return false;
 
-    const [repliedSubject = this.subject, ...pendingSubjects] = this.pendingSubjects;
-    this.pendingSubjects = pendingSubjects;
-    const isForThisRecord = repliedSubject === this.subject;
+    // Replies arrive in the order of the messages.
+    const [repliedRecordNumber = this.recordNumber, ...pendingRecordNumbers] = this.pendingRecordNumbers;
+    this.pendingRecordNumbers = pendingRecordNumbers;
+    const isForThisRecord = repliedRecordNumber === this.recordNumber;
     const isRepeated = this.candidates.includes(reply);
     const isNewCandidate = isForThisRecord && !isRepeated && (!this.isExpected || this.isExpected(reply));
     if (isNewCandidate) this.candidates = [...this.candidates, reply];
@@ -107,7 +113,7 @@ export class ReplyMatcher {
     const candidateCount = this.candidates.length;
     this.state.isRecordKnown = candidateCount === 1;
     if (candidateCount === 0) {
-      const timeout = pendingSubjects.length > 0 ? ambiguityTimeout : lateReplyTimeout;
+      const timeout = pendingRecordNumbers.length > 0 ? ambiguityTimeout : lateReplyTimeout;
       this.listenForReplies(extendRandomly(timeout));
     }
     // Only the first two different replies extend the timeout, because other phones could cause new replies all the time.

@@ -162,8 +162,10 @@ export function getScaledValue(
 /** The value as it is displayed, without the unit. */
 export function formatRegister(supply: SupplyValues, name: RegisterName): string {
   const { format } = getRegister(name);
-  const reading = getScaledValue(supply, name);
-  return format ? pickByModelSize(format, supply)(reading) : (reading ?? '--');
+  const scaledValue = getScaledValue(supply, name);
+  if (!format) return scaledValue ?? '--';
+  const formatValue = pickByModelSize(format, supply);
+  return formatValue(scaledValue);
 }
 
 /** Converts a typed number to the raw value. `unit` is only needed for the energy limit, which can be typed in Wh or kWh. */

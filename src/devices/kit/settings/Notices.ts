@@ -5,6 +5,7 @@
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
+import { isRecord } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { equalsCode } from '../readings/readings';
 import { channelsInRowOrder, type NoticeChannel, noticeChannels, queryPropertiesList } from './noticeChannels';
@@ -39,7 +40,7 @@ export class Notices {
     const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
     const answer = await this.screen.loadOrShowError(noticeEndpoints.getDeviceInfo, { deviceBusinaessId });
     if (!answer) return;
-    const flags = Object(answer.result) as Record<string, unknown>;
+    const flags = isRecord(answer.result) ? answer.result : {};
     this.state.deviceInfo = Object.fromEntries(
       channelsInRowOrder.map(({ flag }) => [flag, equalsCode(flags[flag], 1)]),
     );

@@ -149,8 +149,8 @@ export class ProductInfo {
 
   /** Warns that the device must be paired again after an upgrade of its Wi-Fi module. Only version V1.0.9 needs this. */
   createWifiWarningRow(): SettingsRows[number] {
-    const label = t('DIANYUANWIFI升级后设备会下线');
-    return losesNetworkInUpgrade(this.state.guJianVersion) && { kind: 'warning', id: 'wifi-warning', label };
+    if (!losesNetworkInUpgrade(this.state.guJianVersion)) return false;
+    return { kind: 'warning', id: 'wifi-warning', label: t('DIANYUANWIFI升级后设备会下线') };
   }
 
   /** Without `startUpgrade`, the row only shows the current version. */
