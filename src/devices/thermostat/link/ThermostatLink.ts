@@ -175,7 +175,7 @@ export class ThermostatLink {
   get rules(): ModelRules {
     const { flags } = this.state;
     const { setPointTitles, ruleOverrides } = this.dialect;
-    // These models have a start and a stop temperature, with titles of their own.
+    // Models with a start and a stop temperature have titles of their own.
     const titles = flags.isNewVersion ? undefined : setPointTitles;
     return { ...getModelRules(flags), ...titles, ...ruleOverrides };
   }

@@ -88,7 +88,10 @@ export class RunLogThermostat extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  /** Shows only the first error. The chart and the periods load again on each return to the screen, which would repeat the alert. */
+  /**
+   * Shows only the first error. The chart and the periods load again whenever the user returns to the screen, which would
+   * repeat the alert.
+   */
   private showError(error: string) {
     if (!this.hasShownError) alert('', error);
     this.hasShownError = true;

@@ -70,7 +70,7 @@ export class TemperatureProgram {
   }
 
   getFieldConfig(key: SegmentField): FieldConfig {
-    // A key consists of both, for example "minutes1".
+    // A key consists of a part and the number of a segment, for example "minutes1".
     const part = key.slice(0, -1) as Part;
     const segment = Number(key.at(-1)) as Segment;
     const { method, title, unit } = segmentParts[part];
