@@ -87,7 +87,7 @@ const limits = {
   humidity: [0, 100, 'SC1000254'],
 } as const;
 
-/** Converts a temperature from the other unit. */
+/** Converts a temperature from the other unit to `unit`. */
 function convertToUnit(unit: Unit, degrees: unknown, decimals: number): string | undefined {
   const number = parseNumber(degrees);
   const converted = unit === 'F' ? toFahrenheit(number) : toCelsius(number);
@@ -333,7 +333,7 @@ export class TwoRelayController extends ClimateController {
     range.sendChanges(() => this.busy.sendWithOverlay(this.link, send));
   }
 
-  /** Fields without a number show the reported limit again. Fields with a number keep it. */
+  /** Discards typed texts that aren't numbers. Their fields show the reported limit again. */
   private discardNonNumbers({ range }: Channel) {
     const typedNumbers = Object.entries(range.changes).filter(([, text]) => !Number.isNaN(parseNumber(text)));
     range.clearChanges();

@@ -83,7 +83,7 @@ export class MotorDialogs {
     });
   }
 
-  /** Returns `false` and sends nothing if the value isn't valid. */
+  /** Sends the value from a dialog. Returns `false` and sends nothing if it isn't valid. */
   private sendValue(method: ValueMethod, value: string, unit: number): boolean {
     if (method === 'dly' || method === 'opt') return this.sendTime(method, value, unit);
     const frequency = { value, unit };
@@ -93,7 +93,7 @@ export class MotorDialogs {
     return true;
   }
 
-  /** Returns `false` and sends nothing if the controller can't store the time. */
+  /** Sends a time. Returns `false` and sends nothing if the controller can't store it. */
   private sendTime(method: 'dly' | 'opt', value: string, unit: number): boolean {
     const time = calTimeMQVal(value, unit);
     if (!time) return false;

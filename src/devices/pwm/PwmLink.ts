@@ -32,7 +32,10 @@ export class PwmLink extends MultiTransportLink {
   constructor(screen: Screen, { subscriptions, queries, paramHandlers, ...options }: PwmLinkOptions) {
     const mac = options.macAddress;
     const reportedMethods = new Set<unknown>();
-    /** For a generator that isn't connected to the broker. Over Bluetooth and the LAN, it reports only its status by itself. */
+    /**
+     * Queries the limits and settings of a generator that isn't connected to the broker. Over Bluetooth and the LAN, it only
+     * reports its status by itself.
+     */
     const queryMissingDataDirectly = () => {
       const { connType } = this;
       if (connType === transports.broker) return;

@@ -69,13 +69,13 @@ export interface RegulatorStatus extends StatusNumbers {
   reading: string | undefined;
   /** "C", "F" or "%". */
   unit: string | undefined;
-  /** `undefined` while no program is running. */
+  /** The running program. `undefined` if there is none. */
   program: Program | undefined;
   /** Whether the pause button of the program says "continue". */
   offersResume: boolean;
   /** The remaining time of the program. */
   programSeconds: number;
-  /** `undefined` while no loop is running. */
+  /** The running loop. `undefined` if there is none. */
   loop: Loop | undefined;
   /** The remaining time of the loop. */
   loopSeconds: number;

@@ -71,7 +71,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   protected override onOpen() {
     this.link.open();
-    // The screen for firmware upgrades has closed, so the generator may have new firmware.
+    // The user may have upgraded the generator's firmware on another screen.
     this.onFocusAgain(() => this.querySettings());
     void this.info.getChanPinXingHao();
   }

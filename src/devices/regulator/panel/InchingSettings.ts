@@ -16,9 +16,9 @@ export interface InchingOptions {
 
 export class InchingSettings {
   readonly state = observableState({
-    /** Whether the dialog is open. */
+    /** Whether the inching dialog is open. */
     isShowZiSuo: false,
-    /** `undefined` until the device reports it. */
+    /** Whether inching is on. `undefined` until the device reports it. */
     isOn: undefined as boolean | undefined,
     /** The hold time in tenths of a second. */
     holdTime: NaN,

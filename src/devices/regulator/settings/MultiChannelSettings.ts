@@ -47,7 +47,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     xiuMianShiJian: NaN,
     /** The channel that the user is renaming. `undefined` while the dialog is closed. */
     nowUpdateTongDao: undefined as DeviceRecord | undefined,
-    /** The name in the dialog. */
+    /** The name that the user has typed for the channel. */
     nowUpdateSheBeiNickName: '',
   });
   /** The positions of the sliders. They change before the device confirms them. */

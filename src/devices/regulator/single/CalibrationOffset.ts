@@ -10,7 +10,7 @@ import { unitSymbol } from '../../kit/readings/temperatureUnits';
 
 export class CalibrationOffset {
   readonly state = observableState({
-    /** Whether the dialog is open. */
+    /** Whether the dialog for the calibration offset is open. */
     isShowJiaoZheng: false,
   });
   readonly form = new Draft({

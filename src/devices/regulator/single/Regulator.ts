@@ -37,7 +37,7 @@ export interface RegulatorParams extends DeviceParams {
   isDuoLu: boolean;
 }
 
-/** Used until the device reports its counts. */
+/** The numbers of entries that the screen shows until the device reports its own. */
 const defaultCounts: ListCounts = {
   sequences: { current: 0, total: 10 },
   curves: { current: 0, total: 10 },

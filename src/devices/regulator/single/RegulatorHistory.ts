@@ -48,7 +48,7 @@ export class RegulatorHistory {
   /** The period of the last chip that was drawn. */
   private shownDayPeriod: Period;
   private readonly key: string;
-  /** `undefined` until the topic is known. */
+  /** The topic with the device's samples. `undefined` until it is known. */
   private realTopic: Topic | undefined;
 
   /** `getUnit` must read MobX state, so that the chart is converted when the unit changes. */

@@ -11,7 +11,7 @@ import type { ThermostatLink } from '../link/ThermostatLink';
 
 export class Calibration {
   readonly state = observableState({
-    /** Whether the dialog is open. */
+    /** Whether the dialog for the calibration offset is open. */
     isShowJiaoZheng: false,
   });
   /** The typed offset, and the unit that the device had at that time. Empty until the user types. */

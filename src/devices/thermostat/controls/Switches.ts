@@ -45,7 +45,7 @@ export class Switches {
     private readonly link: ThermostatLink,
   ) {}
 
-  /** `undefined` until the first report. */
+  /** Whether a switch is on. `undefined` until the first report. */
   isOn(name: SwitchName): boolean | undefined {
     return this.link.state.status?.[switchCommands[name].statusField];
   }
@@ -69,7 +69,7 @@ export class Switches {
     toggleOptimistically(this.screen, status, statusField, newValue => this.sendSwitchCommand(name, newValue === 1));
   }
 
-  /** "A" is automatic, "M" is manual. */
+  /** Switches to automatic mode ("A") or manual mode ("M"). */
   setMode(mode: 'A' | 'M'): void {
     this.link.wenDuSheBeiSet('oprate', mode);
   }

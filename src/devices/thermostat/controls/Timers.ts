@@ -58,7 +58,7 @@ export class Timers {
     return isAtLeastVersion(this.link.state.guJianVersion, firstVersion);
   }
 
-  /** If the relay's loop hasn't been loaded yet, this only shows a toast. */
+  /** Opens the screen of the temperature schedule. If the relay's loop hasn't been loaded yet, only shows a toast. */
   openTemperatureSchedule(): void {
     if (!this.relaySchedules.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const { flags, status } = this.link.state;

@@ -10,7 +10,7 @@ import type { ThermostatLink } from '../link/ThermostatLink';
 
 export type ValueName = 'setPoint' | 'hysteresis' | 'delay' | 'high' | 'low' | 'address' | 'preAlarm';
 
-/** Limits that depend on the family. */
+/** The limits that differ between the families of thermostats. */
 export interface ValueLimits {
   delay: { range: Range; digits: number };
   allowsNegativeAddress?: boolean;
@@ -67,7 +67,7 @@ export class Values {
     return configs[name];
   }
 
-  /** `undefined` until the first report. "0" if the report doesn't contain the value. */
+  /** Returns a reported value as text: `undefined` until the first report, and "0" if the report doesn't contain it. */
   getReportedText(name: ValueName): string | undefined {
     const { status } = this.link.state;
     if (!status) return undefined;

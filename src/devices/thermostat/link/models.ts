@@ -5,7 +5,7 @@ import { parseNumber } from '../../kit/readings/parseNumber';
 import { isNonZero } from '../../kit/readings/readings';
 import type { DeviceRecord } from '../../record';
 
-/** Includes `min` and `max`. `errorText` is shown for values outside the range. */
+/** A range that includes `min` and `max`. `errorText` is shown for values outside the range. */
 export type Range = readonly [min: number, max: number, errorText: TextKey];
 type ByUnit<T> = Record<'C' | 'F', T>;
 

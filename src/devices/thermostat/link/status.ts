@@ -16,7 +16,7 @@ export function parseStatus(param: readonly unknown[]) {
   const positions = statusPositions.thermostat;
   const { panel } = positions;
   return {
-    /** 0 is released, 1 is energized. With two relays, 0 is standby, 1 is heating and 2 is cooling. */
+    /** The relay: 0 is released, 1 is energized. With two relays, 0 is standby, 1 is heating and 2 is cooling. */
     relay: numberAt(positions.relay),
     relayOn: numberAt(positions.relay) === 1,
     /** "A" is automatic, "M" is manual. */

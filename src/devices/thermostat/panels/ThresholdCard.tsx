@@ -93,7 +93,7 @@ const getStopAppearance = (isStopped: boolean) =>
     ? { text: t('INDEXWENDU01急停开启'), color: colors.bad, backgroundColor: colors.badSoft }
     : { text: t('INDEXWENDU01急停关闭'), color: colors.good, backgroundColor: colors.goodSoft };
 
-/** Shows "--" until the first report. */
+/** Shows whether the emergency stop is on, or "--" until the first report. */
 export const EmergencyStopRow = observer(({ switches, runningIcon }: { switches: Switches; runningIcon: IconName }) => {
   const isStopped = switches.isOn('stop');
   const { text, color, backgroundColor } = isStopped === undefined ? unknownStop : getStopAppearance(isStopped);

@@ -45,7 +45,7 @@ const getRecordsUnit = (unit: number) => (Number.isNaN(unit) ? undefined : (stat
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
-/** The positions in the list that is the last part of a settings report. */
+/** The positions of the firmware code and of the Modbus settings in the last part of a settings report. */
 const busPositions = { firmware: 1, address: 2, rate: 3 };
 
 /** Parses the settings of the Modbus port. `undefined` if the device has none. */
@@ -75,7 +75,10 @@ function parseSettings(record: unknown[]) {
 }
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
-  /** A single channel can't be shared or deleted. Both would apply to the whole controller. */
+  /**
+   * Whether the page belongs to a single channel of a controller. A channel can't be shared or deleted, because both would
+   * apply to the whole controller.
+   */
   readonly isChannel = this.params.isDuoLu === true;
   readonly state = observableState({
     ...parseSettings([]),
@@ -127,7 +130,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     this.info.applyFirmwareCode(itemAt(bus, busPositions.firmware));
   }
 
-  /** The value is a number, because this series needs all values without quotes. */
+  /** Sends a setting. The value is a number, because this series needs all values without quotes. */
   private sendSetting(method: 'unit' | 'rate' | 'SlaveAdd' | 'wechat' | 'beep' | 'lock', value: number) {
     this.link.wenDuSheBeiSet(method, value);
   }
@@ -178,7 +181,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     ];
   }
 
-  /** These rows disappear if the device reports that it has no Modbus port. */
+  /** The rows for the baud rate and the bus address. They disappear if the device reports that it has no Modbus port. */
   private createModbusRows(): SettingsRows {
     const { bus, notice } = this.state;
     const hasReported = notice !== undefined;

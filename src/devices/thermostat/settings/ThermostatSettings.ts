@@ -79,7 +79,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
     this.info.applyFirmwareCode(status[firmwarePosition]);
   }
 
-  /** For pages with `usesSupplyPositions`. A device whose model code is 0 reports no firmware. */
+  /** Shows the firmware on pages with `usesSupplyPositions`. A device whose model code is 0 reports no firmware. */
   private applySupplyFirmware(status: unknown[]) {
     const { supplyLayout } = statusPositions.thermostat;
     const model = status[supplyLayout.model];
@@ -99,7 +99,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
     ];
   }
 
-  /** The value is a string, because these devices need quotes around all values. */
+  /** Sends a setting. The value is a string, because these devices need quotes around all values. */
   private sendSetting(method: 'unit' | 'led' | 'oprate' | 'wechat', value: string) {
     this.link.wenDuSheBeiSet(method, value);
   }

@@ -30,7 +30,7 @@ export interface SettingsPageOptions {
   product: ProductInfoOptions;
   /** Whether the model and the firmware are at the positions in `statusPositions.thermostat.supplyLayout`. */
   usesSupplyPositions?: true;
-  /** An upgrade of the Wi-Fi module ends only when the module reports its result, not when it comes online. */
+  /** Whether an upgrade of the Wi-Fi module only ends when the module reports its result, not when it comes online. */
   waitsForResult?: true;
   /** The rows below the device's name. */
   productRows: RowName[];
