@@ -23,7 +23,7 @@ const overscan = 300;
 
 /**
  * Returns roughly which part of a scroll view's content is visible: it begins at `start` and is `height` high, in
- * points. `start` is a multiple of `stepHeight`, so that the component isn't rendered again for each small movement.
+ * points. `start` changes in steps of `stepHeight`, so that the component isn't rendered again for each small movement.
  * Spread the returned `scrolling` into the props of the scroll view.
  */
 export function useScrollWindow(contentHeight: number, stepHeight: number) {

@@ -26,7 +26,10 @@ export class HomeSupply {
   private listedState = '';
   /** The addresses of other supplies that have reported since the last query for the home supply, the latest first. */
   private otherAddresses: number[] = [];
-  /** Whether the home supply hasn't replied to the last query. The master may have another home supply by now. */
+  /**
+   * Whether neither the home supply nor a list has arrived since the last query for the home supply. The master may have another
+   * home supply by now.
+   */
   private isSilent = false;
   /** Whether the next list is the reply to a query of this class. */
   private hasQueriedList = false;
