@@ -1,8 +1,8 @@
 /** Parses the focus timer's plans and its status, and calculates what the running timer shows. */
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
-import { asOptionalText } from '../../../shell/backEnd/records';
-import { asOptionalList, numberAt, parseNumberFields } from '../listItems';
+import { asOptionalNumber, asOptionalText } from '../../../shell/backEnd/records';
+import { asOptionalList, parseNumberFields } from '../listItems';
 
 /** A number of minutes. If the clock reports none, this is an empty text, which the app also sends back. */
 export type Minutes = number | '';
@@ -21,13 +21,14 @@ export interface TomatoPlan {
 
 function parsePlan(record: unknown): TomatoPlan | undefined {
   const fields = asOptionalList(record) ?? [];
-  const name = asOptionalText(fields[0]);
+  const [nameField, focusField, restField] = fields;
+  const name = asOptionalText(nameField);
   const numbers = parseNumberFields(fields, { sound: 3, completed: 4 });
   if (name === undefined || !numbers) return undefined;
   return {
     name,
-    focus: numberAt(fields, 1) ?? '',
-    rest: numberAt(fields, 2) ?? '',
+    focus: asOptionalNumber(focusField) ?? '',
+    rest: asOptionalNumber(restField) ?? '',
     ...numbers,
     unknownFields: fields.slice(5),
   };

@@ -12,7 +12,9 @@ export interface Pixels extends Size {
 
 /** Resizes an image with nearest-neighbor sampling. Doesn't keep its aspect ratio. */
 export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
-  if (!width || !height || (width === source.width && height === source.height)) return source;
+  const isEmpty = !width || !height;
+  const isSameSize = width === source.width && height === source.height;
+  if (isEmpty || isSameSize) return source;
   const data = new Uint8Array(4 * width * height).fill(255);
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {

@@ -158,7 +158,9 @@ export class FontTransfer {
     const timeout = fileTimeoutSeconds * 1000;
     this.showStep(fontIndex, fontStates.starting);
     const file = await http.request({ url: this.getFontFileUrl(transfer, fontIndex), timeout });
-    if (this.state.transfer !== transfer || !hasSuccessStatus(file) || !file.bytes.length) return false;
+    const isDownloaded = hasSuccessStatus(file) && file.bytes.length > 0;
+    const isCancelled = this.state.transfer !== transfer;
+    if (!isDownloaded || isCancelled) return false;
     this.showStep(fontIndex, fontStates.writing);
     const answer = await uploadToClock(ip, 'font', fontIndex, file.bytes, timeout);
     return answer.status === 200 && parseErrorCode(answer) === 0;

@@ -55,12 +55,13 @@ const Cards = observer(({ screen }: Props) => {
 const AnimationCard = observer(({ screen }: Props) => {
   const { state } = screen;
   const close = () => (state.openChoice = undefined);
+  const isReported = state.gifData.length > 0;
   return (
     <Card>
       <CardHeader title="GIF" />
       <Row
         label={t('WEATHER选择动画')}
-        value={state.gifData.length ? state.gifData[state.gifIndex ?? -1] || t('WEATHER无') : '--'}
+        value={isReported ? state.gifData[state.gifIndex ?? -1] || t('WEATHER无') : '--'}
         onPress={() => (state.openChoice = 'animation')}
         last
         testID="animation"

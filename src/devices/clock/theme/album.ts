@@ -15,8 +15,11 @@ export interface Album {
   height?: number;
 }
 
-const parseIntegerUpTo = (max: number, number: number | undefined) =>
-  number !== undefined && Number.isInteger(number) && number >= 0 && number <= max ? number : undefined;
+/** Returns the number if it is an integer from 0 to `max`, otherwise `undefined`. */
+function parseIntegerUpTo(max: number, number: number | undefined): number | undefined {
+  const isValid = number !== undefined && Number.isInteger(number) && number >= 0 && number <= max;
+  return isValid ? number : undefined;
+}
 
 /**
  * The maximum width and height of a photo, in pixels. The header of the clock's photo format has 11 bits for each side.

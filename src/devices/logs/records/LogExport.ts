@@ -101,11 +101,13 @@ export class LogExport {
     const releaseDisplay = this.screen.keepDisplayOn();
     const result = await getAllLogPages(query, addRows, shouldContinue).finally(releaseDisplay);
     if (!shouldContinue() || result.kind === 'stopped') return waitForever();
+    if (result.kind === 'failed') {
+      this.hideProgress();
+      alert('', result.error);
+      return undefined;
+    }
     if (result.kind === 'refused') alertRefusal(result.answer);
-    if (result.kind !== 'failed') return rows;
-    this.hideProgress();
-    alert('', result.error);
-    return undefined;
+    return rows;
   }
 
   /**

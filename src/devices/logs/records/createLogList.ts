@@ -50,7 +50,7 @@ export function createLogList<T>(
     const loadNumber = ++loadCount;
     const load = () => {
       query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
-      request ??= new RetriedRequest(screen, getPage);
+      if (!request) request = new RetriedRequest(screen, getPage);
       return request.load();
     };
     const needsOtherFilter = ({ kind }: AnsweredPage) => {

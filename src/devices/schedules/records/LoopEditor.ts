@@ -60,7 +60,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     const { state } = this;
     const isDate = state.picker === 'date';
     const isInitialDay = date.toDateString() === this.initialStart.toDateString();
-    if (isDate && isDayOver(date) && !isInitialDay) return this.toast(t('这一天已经过去'));
+    const isInvalidDay = isDate && isDayOver(date) && !isInitialDay;
+    if (isInvalidDay) return this.toast(t('这一天已经过去'));
     state.kaiShiTime = isDate ? moveToDay(state.kaiShiTime, date) : moveToTime(state.kaiShiTime, date);
     state.picker = isDate ? 'time' : undefined;
   }

@@ -144,6 +144,7 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
+  /** Selects the records of this list for a request. */
   private get listFilter() {
     const { userDeviceBusinessId, kind } = this;
     return { userDeviceBusinessId, ...kind.loadParams, fenLu: asText(this.params.fenLu) };

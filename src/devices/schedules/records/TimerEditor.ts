@@ -82,7 +82,8 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   /** Saves the timer. */
   async saveDingShi(): Promise<void> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
-    if (type === recordTypes.weekly && xingQi === noDays) return this.toast(t('SC10001'));
+    const needsWeekday = type === recordTypes.weekly && xingQi === noDays;
+    if (needsWeekday) return this.toast(t('SC10001'));
     if (!this.validateCommand(zhiXingCommandBusinessid)) return;
     await this.saveAndClose(
       { load: endpoints.getTimers, create: endpoints.createTimer, update: endpoints.updateTimer },

@@ -128,6 +128,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   changeType(once: boolean): void {
     const { state } = this;
+    // Slots with an end use `kaiShiTime` in both cases.
     const usesOtherField = !this.kind.hasEnd && once !== state.once;
     if (usesOtherField) {
       if (once) state.zhiXingTime = moveToTime(state.zhiXingTime, state.kaiShiTime);
@@ -237,7 +238,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     const { isNewVersion, isGaoWen } = this.params;
     const [first, second] = this.value.map(text => (isGaoWen ? Number(text) : toRawNumber(text, 1)));
     return createChangedSlot(this.listedSlot, {
-      ...this.createTimeChanges(),
+      ...this.createEditedTimes(),
       mode: isNewVersion ? getImpliedMode(this.value) : this.state.mode,
       first,
       second,
@@ -252,11 +253,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.state.waitModalShow = false;
   }
 
-  private createTimeChanges(): SlotChanges {
+  /** Returns the times that the user has selected, as the device expects them. */
+  private createEditedTimes(): SlotChanges {
     const { once, days, kaiShiTime } = this.state;
     const end = this.kind.hasEnd ? this.state.endTime : undefined;
-    if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime'));
-    if (days.length) return createTimeChanges(moveToDay(kaiShiTime, new Date()), end);
+    // Only for these slots, the user has also selected a date.
+    const hasDate = once && !end;
+    if (hasDate) return createTimeChanges(this.getShownTime('zhiXingTime'));
+    const isRepeated = days.length > 0;
+    if (isRepeated) return createTimeChanges(moveToDay(kaiShiTime, new Date()), end);
     // Without weekdays, the slot runs only once.
     return createTimeChanges(findNextStart(kaiShiTime, end, this.listedSlot, this.openedAt), end);
   }

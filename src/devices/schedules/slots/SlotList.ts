@@ -120,9 +120,8 @@ export class SlotList extends Screen<ScheduleParams> {
     const timeLines = kind.hasEnd
       ? [createTimeLine(startLabel, start), createTimeLine(endLabel, end)]
       : [createTimeLine(`${t('SC100023')}:`, start)];
-    const modeValues = kind.modeNames
-      ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modeNames[mode === 0 ? 0 : 1] }]
-      : [];
+    const modeName = kind.modeNames?.[mode === 0 ? 0 : 1];
+    const modeValues = modeName === undefined ? [] : [{ label: `${t('FENDUANWENKONG工作')}：`, value: modeName }];
     return [
       [{ value: repetitionText }],
       ...timeLines,

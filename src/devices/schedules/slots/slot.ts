@@ -45,6 +45,7 @@ export interface TempReserveSlot {
 /** The limit for valid times, in Unix seconds. */
 const maxSeconds = 2 ** 36;
 
+/** Parses the array that a device sends for a slot. Returns `undefined` if it is invalid. */
 function parseSlot(row: unknown): TempReserveSlot | undefined {
   if (!Array.isArray(row)) return undefined;
   const orgin = row as unknown[];

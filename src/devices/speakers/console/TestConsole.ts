@@ -95,7 +95,8 @@ export class TestConsole extends Screen {
     this.link.scan(device => this.onScanResult(device));
     this.stopScanTimer = this.runAfter(10_000, () => {
       this.endScan();
-      if (!this.state.data.length && this.quanXianTiShi) this.showPermissionHint(() => (this.quanXianTiShi = false));
+      const hasFoundNothing = !this.state.data.length;
+      if (hasFoundNothing && this.quanXianTiShi) this.showPermissionHint(() => (this.quanXianTiShi = false));
     });
   }
 
@@ -146,6 +147,7 @@ export class TestConsole extends Screen {
     const onNotification = (value: string | Error) => {
       if (value instanceof Error) return;
       const { method, isOnLine } = Object(readNotification(value)) as Report;
+      // The reply to `queryProductType`.
       if (method === 'prdt' && !hasSentNetwork) {
         hasSentNetwork = true;
         this.writeNetworking();

@@ -78,9 +78,10 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     const { isRepeating, days, time } = this.state;
     if (isRepeating && !days.length) return this.toast(t('SC10001'));
     const [id] = this.alarm;
-    const record: ClockAlarmRecord = isRepeating
-      ? [id, time, maskFromDays(days), 1]
-      : [id, getNextRingTime(time, this.alarm), 0, 1];
+    const ringTime = isRepeating ? time : getNextRingTime(time, this.alarm);
+    const weekMask = isRepeating ? maskFromDays(days) : 0;
+    const enabled = 1;
+    const record: ClockAlarmRecord = [id, ringTime, weekMask, enabled];
     sendAlarm(this, record, () => (this.isSubmit = record));
   }
 
