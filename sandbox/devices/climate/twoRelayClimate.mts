@@ -40,6 +40,7 @@ function createControlLoop(
     regulate() {
       const [start, end] = controlLoop.range;
       const direction = Math.sign(end - start);
+      // In automatic mode, only the reading decides when the relay switches off. So stop the inching timer.
       controlLoop.releaseTimer.stop();
       const isStartReached = (controlLoop.reading - start) * direction <= 0;
       const isEndReached = (controlLoop.reading - end) * direction >= 0;
@@ -169,6 +170,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     usesAddressFirstTopics: true,
     reportStatus() {
       updateAndReport();
+      // After an upgrade of the Wi-Fi module, also report the new version.
       if (device.version !== reportedVersion) {
         reportedVersion = device.version;
         device.sendReport('/returnversion', { version: reportedVersion });

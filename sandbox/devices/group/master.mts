@@ -111,7 +111,7 @@ export const createMaster =
     device.environment.runEvery(4000, () => {
       updateAllSlaves();
       reportListAndOpenedSlave();
-      // Without the list, this report is the only sign of a change on the bus.
+      // While the master doesn't send the list regularly, the app only notices changes on the bus by this report.
       if (sendsListOnRequest && openedAddress === undefined) reportHomeSlave();
     });
 
@@ -139,7 +139,8 @@ export const createMaster =
       ...supply.createCommandHandlers(onDone),
       ...supply.chargingHandlers,
       ...createDataGroupHandlers(device, supply),
-      // All supplies on the bus have the same baud rate, so a single slave can't change it.
+      // A single slave can't change its baud rate, because all supplies on the bus have the same one. So only reply
+      // with the unchanged status.
       BaudRate: onDone,
       SlaveAdd({ param }) {
         const from = supply.state[positions.SlaveAdd]!;

@@ -52,8 +52,8 @@ export function createDataGroups(state: number[]) {
   return {
     readGroup,
     /**
-     * Returns false if the values are invalid. If there are fewer values than the group has, only the first values of
-     * the group change.
+     * Stores new values in a group. If there are fewer values than the group has, only the first values of the group
+     * change. Returns false if the values are invalid.
      */
     writeGroup(number: unknown, values: unknown) {
       const group = readGroup(number);

@@ -84,7 +84,9 @@ export type Register = keyof typeof positions;
 /** The value of `probe` if no probe is connected. */
 export const NO_PROBE = 8888;
 
-/** Big models report current and power with one decimal less. */
+/**
+ * Returns whether the power supply is a big model. Big models report the current and the power with one decimal less.
+ */
 export const isBigModel = (state: Record<number, number>) => state[positions.model]! >= 24577;
 
 export const isInteger = (value: unknown): value is number => Number.isInteger(value);

@@ -4,7 +4,7 @@ import { parseNumbers, integerUpTo } from '../parts/ranges.mts';
 
 export function createChat(device: Device) {
   const { environment } = device;
-  /** The quick replies: texts for messages, which the user can edit in the app. */
+  /** The quick replies: prepared texts for messages. The user can edit them in the app. */
   const replies = ['hello', 'thank u', '', '', '1'];
 
   const commandHandlers: Record<string, CommandHandler> = {
