@@ -60,6 +60,7 @@ export const removeDevice = (screen: Screen, businessId: string, onRemoved?: () 
     );
     if (!answer) return;
     screen.toast(answer.successMsg?.[0]);
+    // The device no longer exists, so end its screen now, and not after the transition.
     screen.unmount();
     reloadDeviceList();
     screen.navigation.popToTop();

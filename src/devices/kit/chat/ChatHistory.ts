@@ -43,6 +43,7 @@ const parseStoredEntries = (list: unknown) =>
 
 const createTimeEntry = (type: number): ChatEntry => ({ type, message: DateUtils.formatDate(new Date()), emoji: 0 });
 
+/** Returns the lines for a received message. Empty if it isn't a message for the chat. */
 function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
   const received = { type: entryTypes.received, method: asOptionalText(method), time: asOptionalNumber(time) };
   if (method === 'text') return [{ ...received, message: asText(content), emoji: 0 }];
@@ -117,6 +118,7 @@ export class ChatHistory {
     if (!this.businessId && isRecord(pairing)) this.loadMessage(asOptionalText(pairing['businessId']));
   });
 
+  /** Forgets the pairing, but keeps showing its messages. */
   private leavePairing(): void {
     this.businessId = '';
     this.isLoaded = false;
@@ -172,6 +174,7 @@ export class ChatHistory {
     };
   }
 
+  /** Adds entries now, or as soon as the stored messages are loaded. */
   private addEntries(createEntries: CreateEntries): void {
     if (this.isLoaded) return this.appendEntries(createEntries);
     this.pendingAdditions.push(createEntries);

@@ -57,6 +57,7 @@ export const getCurUserServiceSurplusCount = (screen: Screen, businessType: numb
  * because it must also be sent if the screen closes during the export.
  */
 export async function aliCount(mac: string, rows: number): Promise<boolean> {
+  // `mc` is the device's MAC address, `dt` a fixed code that the back end expects, and `cc` the number of rows.
   const params = CryptoHelper.aesEncryptBase64(
     JSON.stringify({ mc: mac, tp: '1', dt: settings.deductionCode, cc: String(rows) }),
   );

@@ -183,6 +183,7 @@ export class DataGroupForm {
     this.replies.queryUntilAnswered();
   }
 
+  /** Opens the keypad to change a value of the group. Does nothing if the value isn't known yet. */
   openKeypad(field: EditableField): void {
     if (this.group[field] !== undefined)
       this.keypad.open(() => createGroupFieldKeypad(this.group, field, raw => this.setField(field, raw)));
@@ -227,6 +228,7 @@ export class DataGroupForm {
     if (isOwnReply || isRejected || isStored) this.finishSubmit({ isSuccess: isStored });
   }
 
+  /** Writes the group if its values are still the same as before the submission. Otherwise, reads them once more. */
   private writeGroupUnlessChanged(reported: GroupRecord): void {
     const hasChanged = reported.join() !== this.submission.previousRecord.join();
     this.cancelPendingWrite?.();
@@ -255,6 +257,7 @@ export class DataGroupForm {
     this.sendRecord(group, record);
   }
 
+  /** Sends the commands that write the group, and a query, whose reply shows whether the supply has stored the values. */
   private sendRecord(group: number, record: GroupRecord): void {
     const { options } = this;
     const { draft } = this.state;
@@ -271,6 +274,7 @@ export class DataGroupForm {
     alertIfLost(() => draft.sendChanges(() => this.busy.showThenSend(this.link, sendCommands)));
   }
 
+  /** Hides the overlay, and shows the result as a toast. */
   private finishSubmit({ isSuccess }: { isSuccess: boolean }): void {
     this.busy.hide();
     this.screen.toast(t(isSuccess ? 'SC1000349' : 'SC1000351'));

@@ -45,11 +45,13 @@ export function parseGroup(record: GroupRecord, units: SupplyValues | undefined)
   return group;
 }
 
+/** The value as it is displayed, without the unit. */
 export const formatGroupField = (group: SupplyValues, field: EditableField): string =>
   registers[field].unit === 'V' ? formatVoltage(getScaledValue(group, field)) : formatRegister(group, field);
 
 export const groupFieldUnit = (group: SupplyValues, field: GroupField): string => getRegisterUnit(group, field) || '--';
 
+/** The options for `Keypad.open` to edit a value of a data group. `onEntered` gets the raw value. */
 export function createGroupFieldKeypad(
   group: SupplyValues,
   field: EditableField,

@@ -54,6 +54,7 @@ export class Inching {
     );
   }
 
+  /** Opens the dialog, and queries the setting. Until the reply, the dialog shows the last reported setting. */
   open(): void {
     this.sentSeconds = undefined;
     this.form.clearChanges();

@@ -44,6 +44,7 @@ export class Keypad {
     this.state.request = undefined;
   }
 
+  /** Checks the number that the user has entered, and sends it. `unit` is the unit that the user has chosen. */
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;

@@ -142,6 +142,7 @@ export class PendingEdit<Key extends string = string> {
     if (!this.screen.navigation.isLeaving()) this.commit();
   }
 
+  /** Ends the edit, and sends the number that the user has typed. */
   private commit(): void {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;

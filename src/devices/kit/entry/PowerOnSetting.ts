@@ -28,11 +28,13 @@ export class PowerOnSetting {
     private readonly getReportedStatus?: () => number,
   ) {}
 
+  /** Asks the user to confirm a new power-on state. */
   choose(status: number): void {
     if (!this.screen.state.zaiXian) return this.screen.toast(t('SC1000169'));
     Object.assign(this.state, { shangDianUpdateStatus: status, xiuGaiShangDianVisable: true });
   }
 
+  /** Closes the dialog, and sends the new state. */
   confirm(): void {
     const { shangDianUpdateStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;

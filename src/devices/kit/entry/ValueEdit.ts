@@ -39,6 +39,7 @@ export class ValueEdit {
     this.state.inputVal = filterSignedNumber(text);
   }
 
+  /** Passes the number to `onSubmit`, which must also close the dialog. */
   submit(): void {
     const { request, inputVal, sliderUnit } = this.state;
     const entry = formatNumberForCommand(inputVal);

@@ -192,6 +192,7 @@ export class Upgrade {
     return isKnownVersion(latest) && isUpToDate(version, latest);
   }
 
+  /** Queries the version after a reconnect, because the last report of the upgrade may have been lost. */
   private onReconnected(): void {
     // If the upgrade has just started, its command was waiting for this connection.
     if (this.hasJustStarted) return;

@@ -91,6 +91,7 @@ export class SqliteChartHistory {
 
     let unsavedRows: SampleRow[] = [];
     let canStore = true;
+    // Stores the samples of the last pages in the phone's database, and shows them.
     const storeAndDraw = async () => {
       const entries = unsavedRows.map(row => ({
         time: row.time,

@@ -112,6 +112,7 @@ export class StorageChartHistory {
     return logEnd.kind === 'end';
   }
 
+  /** Shows the loaded samples, converted to the device's unit. */
   private drawChart() {
     const { entries = [], options, window } = this;
     const rows = entries.map(({ time, timeStemp, dataValue }) => ({

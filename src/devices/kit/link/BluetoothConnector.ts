@@ -97,6 +97,7 @@ export class BluetoothConnector {
     if (this.state.connStat === connStats.disconnected) this.adoptConnection(id);
   }
 
+  /** Uses an existing connection as if this screen had made it. */
   private adoptConnection(id: string): void {
     this.link.stopScan();
     this.link.adoptConnection(id);
@@ -136,6 +137,7 @@ export class BluetoothConnector {
 
   private onDeviceFound(device: BlePeripheral | Error): void {
     if (device instanceof Error) {
+      // The scan has failed, probably because the permission is missing. Ask for it only once.
       if (!this.hasRequestedPermission) promptForBluetoothPermission();
       this.hasRequestedPermission = true;
       return;
@@ -146,6 +148,7 @@ export class BluetoothConnector {
 
   private async connect(id: string): Promise<void> {
     this.link.stopScan();
+    // Another screen may be connecting.
     if (BleModuleDianYuan.isConnecting) return;
     this.state.connStat = connStats.connecting;
     const failure = await this.link.connect(id, this.bluetoothName);
@@ -153,6 +156,7 @@ export class BluetoothConnector {
     else this.onConnected(id);
   }
 
+  /** Subscribes to the module's reports. Rejects the module if it sends none. */
   private onConnected(id: string): void {
     this.state.connStat = connStats.connected;
     this.isUnverified = true;

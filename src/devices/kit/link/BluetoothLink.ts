@@ -64,6 +64,7 @@ export class BluetoothLink {
     const session = this.startSession(id);
     const failure = await this.module.connect(id, name).then(() => undefined, asError);
     if (this.session !== session) {
+      // The screen has closed, or has disconnected or connected to another device meanwhile.
       if (!failure && this.session?.id !== id) this.disconnectDevice(id);
       return waitForever();
     }
@@ -84,6 +85,7 @@ export class BluetoothLink {
     this.onConnected(this.startSession(id));
   }
 
+  /** Ends the timers and subscriptions of the previous connection, and prepares a new one. */
   private startSession(id: string): Session {
     this.detach();
     const session: Session = { id, isConnected: false, cleanups: new Set() };
@@ -216,6 +218,7 @@ export class BluetoothLink {
     this.module.manager.disconnect(id).catch(() => undefined);
   }
 
+  /** Runs when the screen closes. Ends the scan and the connection. */
   close(): void {
     this.isClosed = true;
     this.stopScan();

@@ -100,6 +100,7 @@ export class BrokerLink {
     });
   }
 
+  /** Call this when the screen opens. Subscribes and queries, now and whenever the screen's values may be outdated. */
   open(): void {
     mqttClient.on('messageReceived', this.onMessageReceived);
     this.screen.addCleanup(() => {
@@ -136,6 +137,7 @@ export class BrokerLink {
     });
   }
 
+  /** Subscribes and queries. Leaves out queries whose reply has arrived, unless `repeatsAllQueries` is set. */
   private subscribeAndQuery({ repeatsAllQueries } = { repeatsAllQueries: false }): void {
     this.lastQueriedAt = performance.now();
     this.options.connectQjMqtt();
@@ -155,6 +157,7 @@ export class BrokerLink {
     if (this.hasSubscribed || options?.overOtherTransport) query();
   }
 
+  /** Runs when the device has reported that it is online. See `onOnline` of `OnlineReports`. */
   private onOnline({ hasReturned, isContradiction }: { hasReturned: boolean; isContradiction: boolean }): void {
     if (!hasReturned) return this.repeatUnansweredQueries();
     this.isOutdated = true;
@@ -204,6 +207,7 @@ export class BrokerLink {
     else sendOrReportLoss();
   }
 
+  /** Runs `send` if the app is connected to the broker. Otherwise, waits for the connection, and runs `afterWaiting`. */
   private sendNowOrAfterWaiting(send: () => void, { afterWaiting = send, sender }: SendOptions = {}): void {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {

@@ -38,9 +38,11 @@ export class BusyOverlay {
 
   constructor(private readonly screen: Screen) {
     screen.onFirstShown(() => {
+      // A command of this screen was lost, so there won't be a reply.
       screen.listen('orderLost', key => {
         if (key === screen.navigation.key) this.close();
       });
+      // The user has tapped a switch on this screen.
       screen.listen('turned', key => {
         if (key === screen.navigation.key) this.delayShowing();
       });

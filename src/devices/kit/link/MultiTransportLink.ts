@@ -170,6 +170,7 @@ export class MultiTransportLink {
     return mayConnectDirectly ? undefined : false;
   }
 
+  /** Gives Bluetooth and the LAN time to connect, before the device can count as offline. */
   private waitForDirectConnection(): void {
     this.state.mayConnectDirectly = true;
     this.cancelDirectTimeout?.();
@@ -192,6 +193,7 @@ export class MultiTransportLink {
     return Boolean(this.options.needsData?.());
   }
 
+  /** Uses another transport for commands from now on. */
   readonly changeConnType = (to: ConnType): void => {
     const from = this.connType;
     if (to === from || this.isClosed) return;
@@ -216,6 +218,7 @@ export class MultiTransportLink {
     );
   }
 
+  /** Call this when the screen opens. Starts to connect over all transports. */
   open(): void {
     this.screen.addCleanup(() => this.close());
     const { inheritedLink } = this.options;
@@ -233,6 +236,7 @@ export class MultiTransportLink {
     if (this.connType === transports.broker) void this.bluetooth.connectOrScan();
   };
 
+  /** Continues with the transport and the addresses of the previous screen's link. */
   private restoreLinkState(params: Partial<LinkRouteParams>): void {
     const { connType = transports.broker, connStat = connStats.disconnected, isOnlineAtBroker, ...endpoint } = params;
     this.state.isOnlineAtBroker = isOnlineAtBroker;

@@ -55,6 +55,7 @@ export class OfflineCheck {
 
   constructor(private readonly options: Options) {}
 
+  /** Call this for each "offline" report. Shows the device as offline, or first finds out whether the report is right. */
   onOfflineReport(): void {
     const now = performance.now();
     this.isReportedOffline = true;
@@ -101,6 +102,7 @@ export class OfflineCheck {
     this.cancelTimers();
   }
 
+  /** Queries whether the device is online. If the last report said "offline", waits for an "online" report. */
   private query(): void {
     this.cancelTimers();
     this.queriedAt = performance.now();
@@ -111,6 +113,7 @@ export class OfflineCheck {
     this.options.query();
   }
 
+  /** Shows the device as offline after the timeout, unless `onOnlineReport` cancels it. */
   private waitForOnlineReport(timeout: number): void {
     this.cancelTimeout = this.options.runAfter(timeout, () => {
       this.cancelTimeout = undefined;

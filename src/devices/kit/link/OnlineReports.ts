@@ -57,6 +57,7 @@ export class OnlineReports {
     });
   }
 
+  /** Call this for each report that the device is online or offline. */
   handleReport(report: OnlineReport): void {
     const { topic, content, isStored, passOn } = report;
     this.topic = topic;

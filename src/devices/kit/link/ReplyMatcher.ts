@@ -81,6 +81,7 @@ export class ReplyMatcher {
     rollBackIfLost({ send, onLost: () => (this.pendingRecordNumbers = []) });
   }
 
+  /** Accepts replies for a time. If the right reply isn't known by then, repeats the query. */
   private listenForReplies(ms: number): void {
     this.stopListening?.();
     this.stopListening = this.screen.startTimeout(ms, () => {

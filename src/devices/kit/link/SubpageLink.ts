@@ -150,6 +150,7 @@ export class SubpageLink {
     return this.bluetooth?.state.connStat;
   }
 
+  /** Call this when the subpage opens. */
   open(): void {
     const { screen, options, bluetooth } = this;
     const { connType, socket } = screen.params;
@@ -189,6 +190,7 @@ export class SubpageLink {
     screen.addCleanup(() => subscriptions.forEach(subscription => subscription.remove()));
   }
 
+  /** Uses another transport from now on, because Bluetooth was disconnected or is back. */
   private changeConnType(connType: ConnType): void {
     if (connType === this.state.connType) return;
     this.state.connType = connType;
@@ -249,6 +251,7 @@ export class SubpageLink {
     if (addr) this.sendOverTransport(formatFindQuery(addr));
   }
 
+  /** Returns whether the message was sent. If it is lost later, the optimistic updates for this command are rolled back. */
   private sendOverTransport(text: string): boolean {
     if (this.connType === transports.broker) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
     const rollBack = getRollbackOfCurrentCommand();

@@ -123,6 +123,7 @@ function rollBack(tap: PendingTap): void {
   tap.state[tap.name] = tap.reported;
 }
 
+/** Shows the old value again, because no report has confirmed the tapped one. */
 function handleTimeout(screen: Screen, tap: PendingTap): void {
   if (!isPending(tap)) return;
   rollBack(tap);
@@ -138,6 +139,7 @@ function handleTimeout(screen: Screen, tap: PendingTap): void {
   emit('unanswered', screen.navigation.key);
 }
 
+/** Shows the old value again, or the value of the previous tap if no report has confirmed that tap yet. */
 function handleLostCommand(screen: Screen, tap: PendingTap): void {
   tap.isLost = true;
   if (!isPending(tap)) return;

@@ -47,6 +47,7 @@ export class PagedList<T> {
     });
   }
 
+  /** Adds the entries of a page to the list. An empty page means that there are no more entries. */
   private addPage(page: number, entries: readonly T[]): void {
     const { state } = this;
     if (entries.length) state.list = [...state.list, ...entries];

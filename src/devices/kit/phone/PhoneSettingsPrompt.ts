@@ -17,6 +17,7 @@ export class PhoneSettingsPrompt {
   });
   private openSettings = openAppSettings;
 
+  /** Shows the text, with a button that opens the app's settings, or other settings with `openSettings`. */
   showDialog(text: string, openSettings = openAppSettings): void {
     this.openSettings = openSettings;
     this.state.scanTiShi = text;

@@ -29,6 +29,7 @@ export function promptForBluetoothPermission(): void {
     .finally(() => (pendingRequest = undefined));
 }
 
+/** Explains why the app needs the permission. Resolves to whether the user wants to continue. */
 const explainBluetoothPermission = (): Promise<boolean> =>
   new Promise(resolve => {
     const requestText = t('LANYAPEIWANG连接蓝牙权限申请');

@@ -72,6 +72,7 @@ export class Schedules {
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
+  /** Loads the timers, or with a `type`, the delays or loops. Resolves to `undefined` if this fails. */
   private async loadRecords(
     filter: { type?: RecordType },
     options?: LoadOptions,

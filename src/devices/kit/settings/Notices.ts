@@ -67,6 +67,7 @@ export class Notices {
     });
   }
 
+  /** Loads the receivers of a channel. Resolves to whether there are none. */
   private async lacksReceivers({ receiversType: type }: NoticeChannel): Promise<boolean> {
     // Notices in WeChat also reach the device's owner, who isn't in the list.
     if (type === noticeChannels.wechat.receiversType) return false;

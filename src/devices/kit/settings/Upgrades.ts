@@ -100,6 +100,7 @@ export class Upgrades {
     });
   }
 
+  /** Asks for confirmation, and starts the upgrade. Shows a toast if this isn't possible or not necessary. */
   private confirmAndStart(plan: UpgradePlan): void {
     const { command, upgrade, overlay } = plan;
     if (!command) return this.screen.toast(upgradeFailureText(undefined));

@@ -35,7 +35,7 @@ export function createCloudRecordsRow(
   return createLinkRow('records', 'DIANYUAN云端记录', openRecords);
 }
 
-/** Two rows that open the timers and the delays, and show how many there are. */
+/** Two rows that open the timers and the delays. Each shows the number of entries, unless there are none. */
 export function createTimerRows(schedules: Schedules): ValueRow[] {
   const { dingShiQiGeShu, yanShiGeShu } = schedules.state;
   return [
