@@ -67,10 +67,11 @@ export class Fields<Key extends string> {
   }
 
   private checkAndSend(config: FieldConfig, numberText: string) {
-    const { check } = config;
-    if (check?.when === 'sending' && isOutOfRange(Number(numberText), check.range))
-      return this.showRangeToast(check.range);
-    if (config.value !== undefined) config.send(numberText);
+    const { check, value } = config;
+    const rangeToCheck = check?.when === 'sending' ? check.range : undefined;
+    if (rangeToCheck && isOutOfRange(Number(numberText), rangeToCheck)) return this.showRangeToast(rangeToCheck);
+    const hasReported = value !== undefined;
+    if (hasReported) config.send(numberText);
   }
 
   private showEmptyToast() {

@@ -268,12 +268,13 @@ export class ThermostatLink {
     if (status) this.addToExport(status);
     this.busy.hide();
     this.loading.finish();
+    // Without the LAN, this report has the newest reading.
     if (!this.link.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
     this.hasReportedStatus = true;
-    const { model, firmware } = statusPositions.thermostat;
-    if (dialect.usesModelRules)
-      state.flags = addModelFlags(state.flags, this.wenDuParam[model], this.wenDuParam[firmware]);
+    if (!dialect.usesModelRules) return;
+    const positions = statusPositions.thermostat;
+    state.flags = addModelFlags(state.flags, this.wenDuParam[positions.model], this.wenDuParam[positions.firmware]);
   }
 
   private applyLanReport(report: Report) {
@@ -289,7 +290,7 @@ export class ThermostatLink {
 
   /** The route parameters for the settings page. */
   createSettingsParams(): ThermostatSettingsParams {
-    const { modelPosition, firmwarePosition, mayLackModel } = this.dialect;
+    const { modelPosition, firmwarePosition, mayLackModel, hidesLanAddress } = this.dialect;
     const model = this.wenDuParam[modelPosition];
     const firmware = this.wenDuParam[firmwarePosition];
     // Without a model code, this position has the state of the low alarm, 0 or 1.
@@ -305,7 +306,7 @@ export class ThermostatLink {
       chanPinXingHao: codeOrNull(model),
       firmwarePosition,
       daoChuData: [...this.daoChuData],
-      ...(!this.dialect.hidesLanAddress && this.link.lanAddress),
+      ...(hidesLanAddress ? undefined : this.link.lanAddress),
     };
   }
 }
