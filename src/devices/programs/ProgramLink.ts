@@ -83,7 +83,7 @@ export class ProgramLink {
 
   open(): void {
     this.link.open();
-    // For a regulator, `connectQjDyMqtt` sends them.
+    // For a regulator, `connectQjDyMqtt` sends the queries.
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
     this.pendingData.expectConfirmation();
   }
