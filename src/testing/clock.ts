@@ -55,8 +55,10 @@ export const queryTexts = (...methods: string[]) => methods.map(method => `APPWT
 export const commandText = (method: string, param: string | number) =>
   `APPWT 1 {"method":"${method}","param":${param},${timeField}}`;
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
+/** Whether the screen is blocked because a command is running. */
 export const isOverlayShown = ({ link }: { link: AlarmList['link'] }) => link.busy.state.kaiGuanZheZhao;
 
+/** Opens a screen of the clock. It closes when the test ends. `extraArgs` follow the navigation in the constructor. */
 export function openClockScreen<S extends Screen, Args extends unknown[]>(
   Class: new (navigation: ScreenNavigation<never>, ...args: Args) => S,
   params: object,
@@ -72,7 +74,7 @@ export function openClockScreen<S extends Screen, Args extends unknown[]>(
   });
 }
 
-/** Returns a function that opens a screen, discards the messages that it has sent so far, and runs `act`. */
+/** Returns a function for `testSentTexts`. It opens a screen, discards the messages sent so far, and runs `act`. */
 export function afterOpening<S>(openClock: () => S, act: (screen: S) => unknown) {
   return () => {
     const screen = openClock();

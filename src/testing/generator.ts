@@ -15,6 +15,7 @@ import { PwmCaoZuo } from '../devices/pwm/operation/PwmCaoZuo';
 export const mac = 'A4:C1:38:00:00:0F';
 export const reportText = (method: string, param: unknown) => JSON.stringify({ method, param });
 
+/** What the two kinds of generators report, in the order in which the app reads the values. */
 export const samples = {
   dual: {
     status: [
@@ -58,6 +59,7 @@ export function setUpGeneratorTests() {
     const shebeiValue = { businessId: 'b1', macAddress: mac, nickName: 'Bench', ...record } as DeviceRecord;
     const navigation = mockNavigation<DeviceParams>({ shebeiValue });
     const screen = mountForTest(new Generator(navigation, kind));
+    /** Mocks the navigation of the screen that the generator's screen has just opened. */
     const openedNavigation = () => mockNavigation<never>(navigation.openedRoutes.at(-1)![1] as never);
     return {
       screen,

@@ -21,10 +21,12 @@ interface FakeClock {
   setImmediate(callback: () => void): void;
 }
 
+/** Puts the app in the background for this time, and then back into the foreground. `meanwhile` runs in between. */
 export function leaveAppFor(phone: PhoneKind, ms: number, meanwhile = () => undefined as unknown): void {
   setVisibility('hidden');
   meanwhile();
   if (phone === 'Android') {
+    // Vitest stores its clock in the fake `setTimeout`.
     const { clock } = setTimeout as unknown as { clock: FakeClock };
     // The clock runs "immediates" before all timers.
     clock.setImmediate(() => setVisibility('visible'));

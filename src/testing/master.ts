@@ -51,6 +51,7 @@ export const slaveRow = (address: number, changes: SlaveChanges = {}) =>
   Object.values({ ...sampleSlave, address, ...changes });
 /** Changes for `slaveRow`: a supply of the big model, and one that shows °F. */
 export const [bigModel, inFahrenheit] = [{ model: 1 }, { fahrenheit: 1 }];
+/** The report with which a master sends its list of slaves. */
 export const slaveListText = (...rows: unknown[]) => JSON.stringify({ method: 'devlist', param: rows, home_addr: 3 });
 export const sendSlaves = (...rows: unknown[]) => mocks.broker.deliver(`PROWT${mac}`, slaveListText(...rows));
 export const listQuery = 'APPWT 1 {"method":"devlist","param":[0]}';
@@ -62,12 +63,14 @@ export const listQuery = 'APPWT 1 {"method":"devlist","param":[0]}';
 export const takeGroupCommands = () =>
   takeBrokerCalls(mac).map(step => step.replace(/^APPWT 1 \{"method":"([\w-]+)","param":(\[[\d,]+\])\}$/, '$1 $2'));
 
+/** Returns the text of the toast at the top of the screen, and removes it. */
 export function takeToastAtTop() {
   const text = toasts.top?.text;
   toasts.top = undefined;
   return text;
 }
 
+/** Opens the list of a master with these slaves, and discards the messages that were sent until then. */
 export function openMaster(...rows: unknown[]) {
   const screen = openDeviceScreen(SlaveList, { macAddress: mac });
   sendSlaves(...rows);

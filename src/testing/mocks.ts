@@ -167,9 +167,10 @@ export interface BackEndRequest {
   text?: string;
 }
 
-/** Some endpoints get their text unencrypted, such as "{}". */
+/** Decrypts the text of a request. Some endpoints get their text unencrypted, such as "{}". */
 const decryptIfEncrypted = (text: string) => (/^[\w+/=]+$/.test(text) ? CryptoHelper.decrypt(text) : text);
 
+/** Like `fetch`, rejects when the app cancels the request. Never resolves. */
 const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
   new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
 

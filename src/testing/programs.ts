@@ -33,6 +33,7 @@ export function setUpProgramTests(): void {
   });
 }
 
+/** Opens a list or an editor of programs. It closes when the test ends. `row` is the entry of `kinds` for the screen. */
 export function openProgramScreen<S extends Screen, Row>(
   Class: new (navigation: ScreenNavigation<never>, row: Row) => S,
   row: Row,
@@ -63,6 +64,7 @@ export const queryText = (method: string, param?: unknown[]) =>
 export const queryAsCommand = (text: string) => text.replace('APPWT 0', 'APPWT 1');
 const findCommand = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
+/** For each list of the device: the number of its entries, and the maximum. `actions` is the number in the last list. */
 export const programCounts = (actions: number) => [
   [1, 10],
   [2, 10],
@@ -70,6 +72,7 @@ export const programCounts = (actions: number) => [
   [actions, 20],
 ];
 
+/** Opens the list of programs of one kind, and reports `rows` as the device's programs. */
 export function openProgramList(name: KindName, rows: unknown[], params?: object) {
   const list = openProgramScreen(ProgramList, kinds[name], params);
   const openingCalls = takeProgramCalls();
@@ -86,6 +89,7 @@ export function openEditorFromList(list: ReturnType<typeof openProgramList>) {
   return editor;
 }
 
+/** Opens the editor as a user does: with a tap on a program in the list. */
 export function openProgramEditor(name: KindName, params?: object, row: unknown[] = samples[name].row) {
   const list = openProgramList(name, [row], params);
   list.openEditor(list.programs[0]!);
@@ -94,12 +98,14 @@ export function openProgramEditor(name: KindName, params?: object, row: unknown[
   return openEditorFromList(list);
 }
 
+/** Returns the texts on the card of the first program in the list. */
 export function cardText(list: ProgramList) {
   const { title, lines, footer = [] } = list.kind.formatCard(list.programs[0]!, list.units);
   const phrases = [...lines.flat(), footer].map(phrase => [phrase].flat().join(':'));
   return [title, ...phrases].filter(Boolean).join('|');
 }
 
+/** Returns the labels and texts of all number fields in the editor. */
 export function formText(editor: ProgramEditor): string {
   const fieldNames = Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberFieldName[];
   const fieldTexts = fieldNames.map(fieldName => {

@@ -55,7 +55,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     /** The number of listeners, without those of `BleCentral` itself. */
     listeners: () => listeners.size - ownListenerCount,
     advertise(id: string, localName: string) {
-      // After the first connection, an iPhone gives the name that is stored in the device as `name`.
+      // After the first connection, an iPhone returns the name that is stored in the device as `name`.
       const name = knownIds.has(id) ? 'stored name' : localName;
       if (radio.scanning) emit('seen', { id, name, localName, rssi: -50 });
     },

@@ -40,9 +40,11 @@ export const routeParams = {
   realIp: '10.0.0.7',
 };
 
+/** The settings that the device reports: city, timezone, temperature unit, notices and bus. */
 const settingRecord = '[["上海","Shanghai"],27,"1",2,[0,112,5,9600]]';
 
 export const takeCalls = () => takeBrokerCalls(mac);
+/** Waits until the mocked back end has answered, and the screen has handled the answers. */
 export const waitForAnswers = () => vi.advanceTimersByTimeAsync(10);
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const commandText = (method: string, param: string) =>
