@@ -52,6 +52,8 @@ const toShortUuid = (uuid: string) =>
 const IPHONE_MTU = 185;
 /** The name that is stored in each module. An iPhone shows it instead of the advertised one after a connection. */
 const STORED_NAME = 'BLE module';
+/** Each write and each notification has a header of this length, in bytes. The header counts towards the MTU. */
+const HEADER_SIZE = 3;
 /** The longest delay that a timer supports, in ms. */
 const FOREVER = 2 ** 31 - 1;
 
@@ -174,8 +176,8 @@ export function simulateBluetooth(
       const negotiatedMtu = Math.min(isIphone ? IPHONE_MTU : requestedMtu, module.mtu ?? 512);
       return {
         // An iPhone splits long writes by itself, so the app may send as much as Bluetooth allows.
-        mtu: isIphone ? 515 : negotiatedMtu,
-        notificationSize: negotiatedMtu - 3,
+        mtu: isIphone ? 512 + HEADER_SIZE : negotiatedMtu,
+        notificationSize: negotiatedMtu - HEADER_SIZE,
         isDiscovered: false,
         isNotifying: false,
         hasReceivedValue: false,
@@ -262,7 +264,7 @@ export function simulateBluetooth(
       'ble.write': async ({ id, service, characteristic, value, response }) => {
         const bytes = Buffer.from(value, 'base64');
         const { link, module } = requireCharacteristic(id, service, characteristic, 'written');
-        if (bytes.length > link.mtu - 3)
+        if (bytes.length > link.mtu - HEADER_SIZE)
           throw new Error(`${bytes.length} bytes are too many for an MTU of ${link.mtu}`);
         logOperation(response ? 'write' : 'writeWithoutResponse', id, characteristic, bytes);
         await wait(20);

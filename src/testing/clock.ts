@@ -12,15 +12,15 @@ import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, clearToasts, 
 
 export const mac = 'A4:C1:38:00:00:0C';
 export const timeField = '"time":1700000000';
-export const createDevice = (more = {}) => ({
+export const createDevice = (fields = {}) => ({
   macAddress: mac,
   businessId: 'b1',
   nickName: 'Clock',
   productBusinessId: 'p1',
-  ...more,
+  ...fields,
 });
 /** Route params of a subpage: they include the params of the clock's own screen. */
-export const subpageParams = (more = {}) => ({ params: { shebeiValue: createDevice(more) } });
+export const subpageParams = (deviceFields = {}) => ({ params: { shebeiValue: createDevice(deviceFields) } });
 
 /** The status and body of a mocked HTTP response. `undefined` means that the request fails. */
 export type HttpReply = [status: number, body: string] | undefined;
@@ -92,14 +92,16 @@ export const withReports =
   };
 
 /** Tests what a screen subscribes to and sends when it opens. */
-export const testOpeningCalls = (rows: [string, () => unknown, string[]][]): void =>
+export const testOpeningCalls = (
+  rows: [screenName: string, openClock: () => unknown, expectedCalls: string[]][],
+): void =>
   test.each(rows)('opening %s sends the expected queries', (_, openClock, expected) => {
     openClock();
     expect(takeClockCalls()).toEqual(expected);
   });
 
 /** Tests what a screen sends when the user does something. */
-export const testSentTexts = (rows: [string, () => void, ...string[]][]): void =>
+export const testSentTexts = (rows: [action: string, act: () => void, ...expectedCalls: string[]][]): void =>
   test.each(rows)('%s: sends the expected texts', (_, act, ...expected) => {
     act();
     expect(takeClockCalls()).toEqual(expected);

@@ -31,6 +31,7 @@ function describeRow(row: SettingsRow): string {
 }
 
 export function createRowTester(page: { rows: SettingsRows }) {
+  /** The rows without those that only start a new card and have no title. */
   const visibleRows = () => page.rows.filter((row): row is SettingsRow => !!row && row.label !== undefined);
   const findRow = (id: string) => visibleRows().find(row => row.id === id);
   return {

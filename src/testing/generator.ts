@@ -89,12 +89,13 @@ export function setUpGeneratorTests() {
 
   /** Returns the toast, if there is one, and the commands since the last call as "METHOD param". */
   function takeOutcome(): string {
-    const refusal = toasts.top?.text ?? takeToast();
+    const toastText = toasts.top?.text ?? takeToast();
     toasts.top = undefined;
-    const commands = takeBrokerCalls(mac).flatMap(
-      step => /^APPWT 1 {"method":"(.+)","param":(.+), ?"time":\d+}$/.exec(step)?.slice(1) ?? [],
-    );
-    return [refusal, ...commands].filter(Boolean).join(' ');
+    const commands = takeBrokerCalls(mac).flatMap(call => {
+      const [, method, param] = /^APPWT 1 {"method":"(.+)","param":(.+), ?"time":\d+}$/.exec(call) ?? [];
+      return method ? `${method} ${param}` : [];
+    });
+    return [toastText, ...commands].filter(Boolean).join(' ');
   }
   return { mocks, sendReport, openGenerator, takeOutcome };
 }

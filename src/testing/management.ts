@@ -8,7 +8,7 @@ import { type BackEndRequest, mockBackEnd, clearToasts } from './mocks';
 
 export const userDevicePath = (name: string) => `/api/userDevice/${name}`;
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
-export const refusal = { success: false, errorMsg: ['No'] };
+export const errorAnswer = { success: false, errorMsg: ['No'] };
 
 export const homeCategory = { businessId: 'c1', name: 'Home' };
 export const shedCategory = { businessId: 'c2', name: 'Shed' };
@@ -49,11 +49,11 @@ export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) 
 /** Delays the next response of one endpoint. */
 export function delayNextAnswer(name: string, ms: number) {
   const originalFetch = fetch;
-  let isPending = true;
+  let hasDelayed = false;
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
     const answer = await originalFetch(address, init);
-    if (isPending && address.includes(userDevicePath(name))) {
-      isPending = false;
+    if (!hasDelayed && address.includes(userDevicePath(name))) {
+      hasDelayed = true;
       await new Promise(resolve => setTimeout(resolve, ms));
     }
     return answer;

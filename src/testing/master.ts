@@ -49,8 +49,10 @@ type SlaveChanges = { [Name in keyof typeof sampleSlave]?: unknown };
 /** Creates the row of a slave in the master's list. `changes` replaces values of `sampleSlave`. */
 export const slaveRow = (address: number, changes: SlaveChanges = {}) =>
   Object.values({ ...sampleSlave, address, ...changes });
-/** Changes for `slaveRow`: a supply of the big model, and one that shows °F. */
-export const [bigModel, inFahrenheit] = [{ model: 1 }, { fahrenheit: 1 }];
+/** Changes for `slaveRow`: a supply of the big model. */
+export const bigModel = { model: 1 };
+/** Changes for `slaveRow`: a supply that shows its temperature in °F. */
+export const inFahrenheit = { fahrenheit: 1 };
 /** The report with which a master sends its list of slaves. */
 export const slaveListText = (...rows: unknown[]) => JSON.stringify({ method: 'devlist', param: rows, home_addr: 3 });
 export const sendSlaves = (...rows: unknown[]) => mocks.broker.deliver(`PROWT${mac}`, slaveListText(...rows));

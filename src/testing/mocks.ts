@@ -174,6 +174,26 @@ const decryptIfEncrypted = (text: string) => (/^[\w+/=]+$/.test(text) ? CryptoHe
 const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
   new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
 
+function parseRequest(address: string, { body, headers }: RequestInit): BackEndRequest {
+  const { pathname, searchParams } = new URL(address, 'http://localhost');
+  const formFields = body instanceof FormData ? [...body.entries()] : [];
+  const [field, value] = formFields[0] ?? [];
+  return {
+    path: pathname,
+    query: Object.fromEntries(searchParams),
+    token: (headers as Record<string, string> | undefined)?.xAuthToken,
+    field,
+    text: typeof value === 'string' ? decryptIfEncrypted(value) : undefined,
+  };
+}
+
+function createResponse(body: unknown): Response {
+  if (body === undefined) throw new TypeError('no answer');
+  if (body instanceof Response) return body;
+  if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
+  return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
+}
+
 /**
  * Mocks the back end, with one answer per path. A request fails if there is no answer for its path, or if the answer is
  * `undefined`.
@@ -183,27 +203,17 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
   /** Method, path and query of each request, exactly as sent. */
   const requestLines: string[] = [];
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
-    const { pathname: path, searchParams } = new URL(address, 'http://desk');
-    const [field, value] = init.body instanceof FormData ? ([...init.body.entries()][0] ?? []) : [];
-    const request: BackEndRequest = {
-      path,
-      query: Object.fromEntries(searchParams),
-      token: (init.headers as Record<string, string> | undefined)?.xAuthToken,
-      field,
-      text: typeof value === 'string' ? decryptIfEncrypted(value) : undefined,
-    };
+    const request = parseRequest(address, init);
     requests.push(request);
-    requestLines.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
-    const answer = answers[path];
+    const pathAndQuery = address.slice(address.indexOf(request.path));
+    requestLines.push(`${init.method ?? 'GET'} ${pathAndQuery}`);
+    const answer = answers[request.path];
     const result =
       typeof answer === 'function'
         ? (answer as (request: BackEndRequest) => object | null | undefined)(request)
         : answer;
     const body: unknown = result instanceof Promise ? await Promise.race([result, rejectOnAbort(init.signal)]) : result;
-    if (body === undefined) throw new TypeError('no answer');
-    if (body instanceof Response) return body;
-    if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
-    return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
+    return createResponse(body);
   });
   return { requests, requestLines, answers };
 }

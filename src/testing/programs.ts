@@ -17,8 +17,11 @@ const toUnixSeconds = (local: string) => new Date(local).getTime() / 1000;
  * The same time of day in winter and on the summer day of the tests, as Unix times. A program can contain a time from
  * any date: only its time of day counts.
  */
-export const [winterTime, summerTime] = [toUnixSeconds('2024-01-15T07:05:09'), toUnixSeconds('2024-07-01T07:05:09')];
-export const [winterEnd, summerEnd] = [toUnixSeconds('2024-01-15T06:30'), toUnixSeconds('2024-07-01T06:30')];
+export const winterTime = toUnixSeconds('2024-01-15T07:05:09');
+export const summerTime = toUnixSeconds('2024-07-01T07:05:09');
+/** The end of an interval that starts at `winterTime` or `summerTime`. */
+export const winterEnd = toUnixSeconds('2024-01-15T06:30');
+export const summerEnd = toUnixSeconds('2024-07-01T06:30');
 
 /** The time at which each test starts. */
 export const presentTime = toUnixSeconds('2024-07-01T12:00');
@@ -124,7 +127,7 @@ export function saveProgram(editor: ProgramEditor, ...rows: unknown[]) {
 /** Returns the program that was last sent to the device. */
 export const takeWrittenRecord = () =>
   takeBrokerCalls(mac)
-    .map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)
+    .map(call => (JSON.parse(call.slice('APPWT 1 '.length)) as { param: unknown[] }).param)
     .at(-1);
 
 const segments = [

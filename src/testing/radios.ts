@@ -126,7 +126,8 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     },
     async setNotifications(id, _service, uuid, on) {
       failUnless(uuid === radio.notifyUuid && radio.works.subscribe);
-      radio.notifyingIds[on ? 'add' : 'delete'](id);
+      if (on) radio.notifyingIds.add(id);
+      else radio.notifyingIds.delete(id);
     },
     on(event, listener) {
       const entry = { event, listener };

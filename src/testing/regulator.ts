@@ -24,16 +24,16 @@ export const defaultState = {
 export type Changes = Partial<Record<keyof typeof defaultState, unknown>>;
 
 export function createDeviceReport(changes?: Changes) {
-  const v = { ...defaultState, ...changes };
+  const state = { ...defaultState, ...changes };
   // prettier-ignore
-  const param = [v.output, v.mode, v.power, v.reading, v.unit, v.direction, v.firstThreshold, v.secondThreshold, -0.5, v.delayOn, v.delay, 1, 30, 0, 5, v.fault, 0, 0, v.shutdown, v.thresholdKind, v.workState, v.powerOnState, v.inching, v.holdTime];
-  return { method: 'tm_return', MAC: mac, param, ai: v.ai, lop: v.lop };
+  const param = [state.output, state.mode, state.power, state.reading, state.unit, state.direction, state.firstThreshold, state.secondThreshold, -0.5, state.delayOn, state.delay, 1, 30, 0, 5, state.fault, 0, 0, state.shutdown, state.thresholdKind, state.workState, state.powerOnState, state.inching, state.holdTime];
+  return { method: 'tm_return', MAC: mac, param, ai: state.ai, lop: state.lop };
 }
 
 export function createChannelReport(changes?: Changes) {
-  const v = { ...defaultState, ...changes };
+  const state = { ...defaultState, ...changes };
   // prettier-ignore
-  return [v.reading, v.unit, v.output, v.mode, v.firstThreshold, v.secondThreshold, v.direction, v.power, v.fault, 9, v.thresholdKind, v.workState, 9, v.delayOn, v.delay, v.powerOnState, v.inching, v.holdTime, { lop: [[[4, 20], [5, 20]], v.lop], ai: [[[1, 10], [2, 10], [3, 10]], v.ai] }];
+  return [state.reading, state.unit, state.output, state.mode, state.firstThreshold, state.secondThreshold, state.direction, state.power, state.fault, 9, state.thresholdKind, state.workState, 9, state.delayOn, state.delay, state.powerOnState, state.inching, state.holdTime, { lop: [[[4, 20], [5, 20]], state.lop], ai: [[[1, 10], [2, 10], [3, 10]], state.ai] }];
 }
 
 /** A change of the state: a running program with this remaining time. */

@@ -6,7 +6,11 @@ import { SecondGenerationSupply } from '../devices/power/supply/SecondGeneration
 
 export const mac = 'A4:CF:12:34:56:7B';
 
-export const createSupplyStatus = (model: number) => Object.assign(Array<number>(41).fill(0), { 32: model, 33: 109 });
+/** The positions of two values in the status of a supply. */
+const statusPositions = { model: 32, firmware: 33 };
+/** Creates the status of a supply whose other values are 0. */
+export const createSupplyStatus = (model: number) =>
+  Object.assign(Array<number>(41).fill(0), { [statusPositions.model]: model, [statusPositions.firmware]: 109 });
 
 /** Replaces the current time in a command by "T". */
 export const replaceTime = (text: string) => text.replace(`"time":${Math.trunc(Date.now() / 1000)}}`, '"time":T}');

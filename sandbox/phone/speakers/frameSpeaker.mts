@@ -31,6 +31,8 @@ const decodeText = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s,
 const PAGE_SIZE = 5;
 /** The size of the largest notification at the smallest MTU, in bytes. */
 const NOTIFICATION_SIZE = 20;
+/** The codes of two sources in the status. */
+const sources = { usb: 0x04, bluetooth: 0x14 };
 const tracks = createTracks(12);
 /**
  * Each encoded id contains the byte AF. With this byte, tests notice if the app changes the hexadecimal letters of an
@@ -38,12 +40,25 @@ const tracks = createTracks(12);
  */
 const encodeTrackId = (id: number) => [0x00, 0x0c, 0xaf, id];
 
+/** The first byte of each frame that the speaker sends. Only the status has no such byte. */
+const frameTypes = {
+  version: 0x1e,
+  settings: 0x1f,
+  name: 0x20,
+  listedTrack: 0x21,
+  endOfList: 0x22,
+  currentTrack: 0x23,
+  bands: 0x25,
+  endOfPage: 0x27,
+};
+
 function createTrackFrame(id: number, name: string, kind: 'track' | 'folder') {
   const isAscii = /^[ -~]*$/.test(name);
   const encodedName = isAscii ? encodeText(name, name.length + 1) : Buffer.from(name, 'utf16le');
   const kindCode = kind === 'track' ? 0 : 1;
   const encodingCode = isAscii ? 0 : 1;
-  return createFrame(0x21, ...createZeroBytes(4), ...encodeTrackId(id), 0, kindCode, encodingCode, ...encodedName);
+  const codes = [0, kindCode, encodingCode];
+  return createFrame(frameTypes.listedTrack, ...createZeroBytes(4), ...encodeTrackId(id), ...codes, ...encodedName);
 }
 
 /**
@@ -54,7 +69,8 @@ export const createFrameSpeaker =
   notify => {
     const isNewer = firmware === 'V122';
     const version = encodeText(firmware, 4);
-    const playback = { source: isNewer ? 0x04 : 0x14, playing: false, volume: 12, loop: 0x0f, effect: 0x09, track: 1 };
+    const source = isNewer ? sources.usb : sources.bluetooth;
+    const playback = { source, playing: false, volume: 12, loop: 0x0f, effect: 0x09, track: 1 };
     const settingValues = { promptTone: true, passwordEnabled: false, name: 'VELMORAX', password: '0000' };
     /** The gain of each equalizer band in dB. Negative gains have the codes 9 (-1 dB) to 16 (-8 dB). */
     let bands = [3, 2, 0, 9, 10, 0, 1, 2, 4, 16];
@@ -76,18 +92,20 @@ export const createFrameSpeaker =
     const reportSettings = ({ hasChanged = false } = {}) => {
       const flags = [settingValues.promptTone, settingValues.passwordEnabled].map(Number);
       const password = encodeText(settingValues.password, 4);
-      notify(createFrame(0x1f, ...flags, playback.volume, ...password, Number(hasChanged), ...createZeroBytes(3)));
+      const content = [...flags, playback.volume, ...password, Number(hasChanged), ...createZeroBytes(3)];
+      notify(createFrame(frameTypes.settings, ...content));
     };
     /** `hasChanged` is true in the reply to a new name that the speaker has accepted. */
     const reportName = ({ hasChanged = false } = {}) =>
-      notify(createFrame(0x20, ...encodeText(settingValues.name, 10), Number(hasChanged)));
-    const reportBands = () => notify(createFrame(0x25, ...bands, 0));
+      notify(createFrame(frameTypes.name, ...encodeText(settingValues.name, 10), Number(hasChanged)));
+    const reportBands = () => notify(createFrame(frameTypes.bands, ...bands, 0));
     const reportTrack = () => {
-      const hasTracks = isNewer && playback.source === 0x04;
-      if (hasTracks) notify(createFrame(0x23, ...encodeTrackId(playback.track), ...createZeroBytes(5)));
+      const hasTracks = isNewer && playback.source === sources.usb;
+      if (hasTracks)
+        notify(createFrame(frameTypes.currentTrack, ...encodeTrackId(playback.track), ...createZeroBytes(5)));
     };
     const reportVersion = () => {
-      if (getOptions().version) notify(createFrame(0x1e, ...version));
+      if (getOptions().version) notify(createFrame(frameTypes.version, ...version));
     };
 
     const changePlayback = (changes: Partial<typeof playback>) => {
@@ -154,8 +172,8 @@ export const createFrameSpeaker =
       for (const frame of page)
         for (let offset = 0; offset < frame.length; offset += NOTIFICATION_SIZE)
           notify(frame.subarray(offset, offset + NOTIFICATION_SIZE));
-      const hasMoreTracks = listedCount < tracks.length;
-      if (getOptions().endFrame) notify(createFrame(hasMoreTracks ? 0x27 : 0x22, ...createZeroBytes(4)));
+      const endType = listedCount < tracks.length ? frameTypes.endOfPage : frameTypes.endOfList;
+      if (getOptions().endFrame) notify(createFrame(endType, ...createZeroBytes(4)));
     };
 
     /**

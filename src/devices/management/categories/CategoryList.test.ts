@@ -7,7 +7,7 @@ import {
   homeCategory,
   userDevicePath,
   receivedCategory,
-  refusal,
+  errorAnswer,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
@@ -49,7 +49,7 @@ test('saves the order after dragging, even if the categories were reloaded meanw
 });
 
 test('keeps the new order when the user leaves sort mode or the back end refuses, but not after "Cancel"', async () => {
-  const { sentTexts } = mockCategories({ [userDevicePath('batchUpdateSort')]: refusal });
+  const { sentTexts } = mockCategories({ [userDevicePath('batchUpdateSort')]: errorAnswer });
   const screen = new CategoryList(mockNavigation());
   screen.mount();
   await flushPromises();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { mockNavigation } from '../../../testing/mocks';
-import { mockCategories, userDevicePath, refusal, setUpManagementTests } from '../../../testing/management';
+import { mockCategories, userDevicePath, errorAnswer, setUpManagementTests } from '../../../testing/management';
 import { flushPromises } from '../../../testing/time';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ShareList } from './ShareList';
@@ -12,7 +12,7 @@ test('removes a share, and reloads the screens below when it closes', async () =
   const shares = [{ businessId: 'u1', phone: '+86-138' }];
   const { sentTexts, events, answers } = mockCategories({
     [userDevicePath('getDeviceShareUsers')]: () => ({ result: shares }),
-    [userDevicePath('deleteDeviceShare')]: refusal,
+    [userDevicePath('deleteDeviceShare')]: errorAnswer,
   });
   const screen = new ShareList(mockNavigation({ businessId: 'd1', nickName: 'Lamp' }));
   screen.mount();

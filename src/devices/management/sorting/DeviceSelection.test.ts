@@ -8,7 +8,7 @@ import {
   delayNextAnswer,
   userDevicePath,
   receivedCategory,
-  refusal,
+  errorAnswer,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
@@ -35,7 +35,7 @@ test('loads the devices of a category once, and again if the back end has refuse
   await advanceTime(500);
   expect(selection.state.sheBeiFenLeiData).toEqual([homeCategory, shedCategory, receivedCategory]);
 
-  answers[userDevicePath('getDevicesByClassifyId')] = refusal;
+  answers[userDevicePath('getDevicesByClassifyId')] = errorAnswer;
   await selection.getSheBeiByClassiftId('c2');
   answers[userDevicePath('getDevicesByClassifyId')] = { result: devicesByCategory.c2 };
   await selection.getSheBeiByClassiftId('c2');

@@ -6,7 +6,7 @@ import {
   homeCategory,
   userDevicePath,
   receivedCategory,
-  refusal,
+  errorAnswer,
   shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
@@ -18,7 +18,7 @@ setUpManagementTests();
 
 test('moves and deletes devices in the order of selection, and keeps the selection when a category is created', async () => {
   const { sentTexts, answers, events } = mockCategories({
-    [userDevicePath('updateUserDeviceClassifyIdBatch')]: refusal,
+    [userDevicePath('updateUserDeviceClassifyIdBatch')]: errorAnswer,
     [userDevicePath('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
     [userDevicePath('createUserDeviceClassify')]: {},
   });
