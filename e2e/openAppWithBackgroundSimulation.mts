@@ -20,6 +20,7 @@ class AppSocket {
   private readonly serverSide: WebSocketRoute;
   /** Whether messages are lost in both directions. */
   private isDead = false;
+  /** Whether the app gets no messages because it is in the background. */
   private isSuspended = false;
   /** What the app will receive when it returns to the foreground. */
   private readonly queuedEvents: (() => void)[] = [];
@@ -41,6 +42,7 @@ class AppSocket {
     this.serverSide.onClose(() => this.deliver(() => void appSide.close()));
   }
 
+  /** Runs the event now, or after `resume` while the app is suspended. */
   private deliver(event: () => void): void {
     if (this.isSuspended) this.queuedEvents.push(event);
     else if (!this.isDead) event();
@@ -108,6 +110,7 @@ const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' |
 export async function openAppWithBackgroundSimulation(options: AppOptions = {}) {
   const sockets = new Set<AppSocket>();
   const getBrokerSockets = () => [...sockets].filter(socket => socket.isBrokerSocket);
+  /** While this is false, new connections to the broker are dead too. */
   let hasCoverage = true;
   const app = await openAppWithInput({
     ...options,

@@ -18,10 +18,12 @@ export async function openAppWithBadConnection(options: AppOptions = {}) {
   /** `messageDelay` is the delay of each message in ms, in both directions. Tests may change it. */
   const connection = { messageDelay: 0 };
   const proxiedConnections = new Set<ProxiedConnection>();
+  /** The delay until the next connection reaches the broker, in ms. */
   let reconnectDelay = 0;
   const prepare = (page: Page) =>
     page.routeWebSocket(/mqtt/, phoneSocket => {
       const proxiedConnection: ProxiedConnection = { isDead: false, phoneSocket };
+      /** What the app has sent before this connection has reached the broker. */
       const queuedMessages: Message[] = [];
       /** Returns a function that delays messages by `messageDelay`, but keeps their order when the delay changes. */
       const delayInOrder = (send: (message: Message) => void) => {

@@ -91,6 +91,7 @@ export async function openAppWithInput(options: AppOptions = {}) {
   page.on('console', message => exposedTexts.push(message.text()));
   page.on('framenavigated', frame => exposedTexts.push(frame.url()));
   const button = (name: string) => page.getByRole('button', { name, exact: true });
+  /** Functions that send the events of a tap to the browser, without waiting for their effect. */
   const dispatchTap = {
     finger: (cdp: CDPSession, point: Point, timestamp: number) => [
       cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point], timestamp }),
@@ -121,6 +122,7 @@ export async function openAppWithInput(options: AppOptions = {}) {
     }
     await Promise.all(pendingEvents);
   }
+  /** How many of the toasts and overlays in `shownMessages` no longer count for `waitForMessage`. */
   const matchedCounts = { toast: 0, busy: 0 };
   /**
    * Waits until a toast or busy overlay with this text has appeared, even if it has already disappeared. Each one is

@@ -17,6 +17,7 @@ export interface VisibleChange {
   shows: string[];
 }
 
+/** The app's connection to the broker. `undefined` until the app has sent something over it. */
 let broker: WebSocket | undefined;
 const rememberIfBroker = (socket: WebSocket) => {
   if (socket.protocol === 'mqtt') broker = socket;
@@ -44,6 +45,9 @@ let lastReport: DeviceReport | undefined;
 
 /** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
 async function sendReport(report: DeviceReport) {
+  // The packet consists of the type (0x30 for "publish"), the length of the rest, the length of the topic, the topic and
+  // the text. MQTT writes the length of the rest with 7 bits per byte, lowest bits first. A set eighth bit means that
+  // another byte follows.
   const encoder = new TextEncoder();
   const [topic, text] = [encoder.encode(report.topic), encoder.encode(report.text)];
   const length = [];
@@ -56,7 +60,9 @@ async function sendReport(report: DeviceReport) {
   for (let microtask = 0; microtask < 5; microtask++) await Promise.resolve();
 }
 
+/** Texts that the app shows by mistake if it doesn't check a value. */
 const nonsensePattern = /NaN|undefined|\[object |Infinity|\bnull\b/;
+/** The texts of this kind that have appeared, each with a description of the report that was the cause. */
 const nonsenseTexts = new Map<string, string>();
 new MutationObserver(changes => {
   for (const { target, attributeName, addedNodes } of changes) {
@@ -109,6 +115,7 @@ const wrongValues: unknown[] = [
   { a: 1 },
   { toString: 1, valueOf: 1 },
 ];
+/** Texts that aren't valid reports. */
 const invalidReports = ['', '{', 'null', '7', '"x"', '[]', '[null]', '[[{}]]', '{}'];
 
 /**
@@ -143,6 +150,7 @@ function createBrokenReports(goodReport: Record<string, unknown>, isThorough: bo
 }
 
 const opposites: Record<string, string> = { open: 'close', close: 'open' };
+/** Returns other values of the same kind, which the device could report as well. */
 const getOtherValidValues = (value: unknown): unknown[] => {
   if (typeof value === 'number') return [value === 1 ? 0 : value + 1];
   if (typeof value !== 'string') return [];
@@ -150,6 +158,7 @@ const getOtherValidValues = (value: unknown): unknown[] => {
   return value in opposites ? [opposites[value]] : [];
 };
 
+/** Sends both reports, and returns the texts that are on the screen after the first one, but not after the second. */
 async function findTextsShownOnlyBy(changed: DeviceReport, usual: DeviceReport): Promise<string[]> {
   await sendReport(changed);
   const changedTexts = readTopScreen();
