@@ -69,8 +69,14 @@ export const createFrameSpeaker =
   notify => {
     const isNewer = firmware === 'V122';
     const version = encodeText(firmware, 4);
-    const source = isNewer ? sources.usb : sources.bluetooth;
-    const playback = { source, playing: false, volume: 12, loop: 0x0f, effect: 0x09, track: 1 };
+    const playback = {
+      source: isNewer ? sources.usb : sources.bluetooth,
+      playing: false,
+      volume: 12,
+      loop: 0x0f,
+      effect: 0x09,
+      track: 1,
+    };
     const settingValues = { promptTone: true, passwordEnabled: false, name: 'VELMORAX', password: '0000' };
     /** The gain of each equalizer band in dB. Negative gains have the codes 9 (-1 dB) to 16 (-8 dB). */
     let bands = [3, 2, 0, 9, 10, 0, 1, 2, 4, 16];
