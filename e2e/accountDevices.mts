@@ -8,10 +8,10 @@ export const getAccountDevices = async (app: OpenedApp) =>
   (await app.getDevices()).filter(({ record }) => record.businessId);
 
 /** Returns one device for each device screen: the first one that uses the screen. */
-export const pickOnePerScreen = (devices: SandboxDevice[]) =>
-  devices.filter(
-    device => devices.find(({ record }) => record.controllerURL === device.record.controllerURL) === device,
-  );
+export function pickOnePerScreen(devices: SandboxDevice[]) {
+  const findFirst = (screen: string) => devices.find(({ record }) => record.controllerURL === screen);
+  return devices.filter(device => device === findFirst(device.record.controllerURL));
+}
 
 /** Opens the category of a device and returns the button of its tile, which opens the device. */
 export async function findTile({ page }: OpenedApp, { mac, category }: SandboxDevice) {

@@ -11,15 +11,19 @@ export function findElementsOutsideColumn(): string[] {
       if (/auto|scroll/.test(getComputedStyle(ancestor).overflowX) && ancestor.scrollWidth > ancestor.clientWidth)
         return ancestor;
   };
+  const doesFit = (element: Element) => {
+    const box = element.getBoundingClientRect();
+    const scrollContainer = findScrollContainer(element);
+    if (!scrollContainer) return box.left > left - 1 && box.right < right + 1;
+    // Each page of a horizontal pager must be as narrow as the pager. Other content may be wider.
+    const isPagerPage = getComputedStyle(element).scrollSnapAlign !== 'none';
+    return !isPagerPage || box.width < scrollContainer.clientWidth + 1;
+  };
   return [...column.querySelectorAll('*')].flatMap(element => {
     const box = element.getBoundingClientRect();
-    if (!box.width || !box.height || !element.checkVisibility({ opacityProperty: true })) return [];
-    const scrollContainer = findScrollContainer(element);
-    // Each page of a horizontal pager must be as narrow as the pager.
-    const isPagerPage = getComputedStyle(element).scrollSnapAlign !== 'none';
-    const isWithinColumn = box.left > left - 1 && box.right < right + 1;
-    const fits = scrollContainer ? !isPagerPage || box.width < scrollContainer.clientWidth + 1 : isWithinColumn;
+    const isVisible = box.width > 0 && box.height > 0 && element.checkVisibility({ opacityProperty: true });
+    if (!isVisible || doesFit(element)) return [];
     const name = element.getAttribute('data-testid') ?? element.getAttribute('aria-label') ?? element.textContent;
-    return fits ? [] : `${element.tagName} "${name?.slice(0, 40)}" from ${box.left} to ${box.right}`;
+    return `${element.tagName} "${name?.slice(0, 40)}" from ${box.left} to ${box.right}`;
   });
 }

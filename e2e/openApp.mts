@@ -66,11 +66,11 @@ export async function closeApps() {
  * may belong to other tests.
  */
 async function logOpenPages(testId: string) {
-  for (const [n, [page, errors]] of [...errorsByPage].entries()) {
+  for (const [index, [page, errors]] of [...errorsByPage].entries()) {
     if (page.isClosed()) continue;
-    const path = `${root}e2e/pictures/failed-${testId}-${n}.png`;
+    const path = `${root}e2e/pictures/failed-${testId}-${index}.png`;
     const screenshotOrError = await page.screenshot({ path, timeout: 3000 }).then(() => path, String);
-    console.log([`Page ${n}: ${screenshotOrError}`, ...errors].join('\n'));
+    console.log([`Page ${index}: ${screenshotOrError}`, ...errors].join('\n'));
   }
 }
 
@@ -167,9 +167,69 @@ async function startOwnSandbox(webRoot: string, load?: number) {
   return sandbox;
 }
 
+/** Creates functions that control the sandbox. `docs/sandbox.md` explains these controls. */
+function createSandboxControls(url: string) {
+  const requestSandbox = async (method: string, path: string, body?: object) => {
+    const response = await fetch(`${url}/sandbox/${path}`, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
+    return response;
+  };
+  const readFromSandbox = async (path: string): Promise<unknown> => (await requestSandbox('GET', path)).json();
+  const getLog = async () => (await readFromSandbox('log')) as LogEntry[];
+  return {
+    /** Returns what has reached the sandbox since the last `clearLog`, such as requests and MQTT messages. */
+    getLog,
+    /** Returns the messages to all topics with this prefix that clients have published since the last `clearLog`. */
+    getPublishedTexts: async (topic: string) =>
+      (await getLog())
+        .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
+        .map(entry => entry.text ?? ''),
+    /** Returns all simulated devices, including those of other accounts and new ones that no account has added. */
+    getDevices: async () => (await readFromSandbox('devices')) as SandboxDevice[],
+    clearLog: () => requestSandbox('DELETE', 'log'),
+    /** Changes the state of a simulated device, or what happens to it. */
+    changeDevice: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
+    /**
+     * Makes the device miss the next commands, although the broker accepts them. `times` is their number. `of` lists
+     * methods or topic names, such as "APPWT". All other messages, such as the screen's queries, still arrive.
+     */
+    loseNextCommands: (mac: string, of: string[], times = 1) =>
+      requestSandbox('POST', `device/${mac}`, { misses: { times, of } }),
+    /** Like `loseNextCommands`, but the device executes the command, and only its reply is lost. */
+    loseNextReplies: (mac: string, of: string[], times = 1) =>
+      requestSandbox('POST', `device/${mac}`, { losesAnswer: { times, of } }),
+    /** Changes or delays the next responses of the back end to the requests that `rule` describes. */
+    changeResponses: (rule: object) => requestSandbox('POST', 'answer', rule),
+    /**
+     * Disconnects all clients from the broker. It accepts no connections for this many seconds. With 0, they can reconnect
+     * at once.
+     */
+    stopBrokerFor: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
+    /** Ends `stopBrokerFor` early, so that all clients can reconnect. */
+    restoreBroker: () => requestSandbox('POST', 'broker', { down: 0 }),
+    /**
+     * Makes the broker misbehave whenever a client subscribes: it closes the connection ("closes") or sends invalid
+     * data ("babbles").
+     */
+    disturbBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
+    /** Moves the clock of the sandbox ahead, but not the clock of the browser page. */
+    moveClock: (duration: { minutes?: number; seconds?: number }) => requestSandbox('POST', 'clock', duration),
+    /** Sets how many log credits the main account has for a device's product. */
+    setCredits: (mac: string, count: number) => requestSandbox('POST', 'credits', { mac, count }),
+    /** Changes the simulated phone, for example its Wi-Fi network or the modules in Bluetooth range. */
+    changePhone: (patch: object) => requestSandbox('POST', 'phone', patch),
+    /** Returns what the app currently uses of the simulated phone, such as Bluetooth connections, ports and scans. */
+    getPhoneUsage: async () => (await readFromSandbox('phone')) as object,
+  };
+}
+
 /**
  * Opens the app in a browser page of the size of a phone. Returns the page, and functions that control the app and the
- * sandbox. `docs/sandbox.md` explains the sandbox's controls.
+ * sandbox.
  */
 export async function openApp({
   account = 'main',
@@ -216,18 +276,8 @@ export async function openApp({
   if (account) await signIn(page, url, account);
   await page.goto(url);
 
-  const requestSandbox = async (method: string, path: string, body?: object) => {
-    const response = await fetch(`${url}/sandbox/${path}`, {
-      method,
-      headers: { 'content-type': 'application/json' },
-      body: body && JSON.stringify(body),
-    });
-    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
-    return response;
-  };
-  const readFromSandbox = async (path: string): Promise<unknown> => (await requestSandbox('GET', path)).json();
-  const getLog = async () => (await readFromSandbox('log')) as LogEntry[];
   return {
+    ...createSandboxControls(url),
     url,
     page,
     errors,
@@ -246,49 +296,6 @@ export async function openApp({
     /** Closes all screens above the tabs. */
     closeAllScreens: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
-    /** Returns what has reached the sandbox since the last `clearLog`, such as requests and MQTT messages. */
-    getLog,
-    /** Returns the messages to all topics with this prefix that clients have published since the last `clearLog`. */
-    getPublishedTexts: async (topic: string) =>
-      (await getLog())
-        .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
-        .map(entry => entry.text ?? ''),
-    /** Returns all simulated devices, including those of other accounts and new ones that no account has added. */
-    getDevices: async () => (await readFromSandbox('devices')) as SandboxDevice[],
-    clearLog: () => requestSandbox('DELETE', 'log'),
-    /** Changes the state of a simulated device, or what happens to it. */
-    changeDevice: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
-    /**
-     * Makes the device miss the next commands, although the broker accepts them. `times` is their number. `of` lists
-     * methods or topic names, such as "APPWT". All other messages, such as the screen's queries, still arrive.
-     */
-    loseNextCommands: (mac: string, of: string[], times = 1) =>
-      requestSandbox('POST', `device/${mac}`, { misses: { times, of } }),
-    /** Like `loseNextCommands`, but the device executes the command, and only its reply is lost. */
-    loseNextReplies: (mac: string, of: string[], times = 1) =>
-      requestSandbox('POST', `device/${mac}`, { losesAnswer: { times, of } }),
-    /** Changes or delays the next responses of the back end to the requests that `rule` describes. */
-    changeResponses: (rule: object) => requestSandbox('POST', 'answer', rule),
-    /**
-     * Disconnects all clients from the broker. It accepts no connections for this many seconds. With 0, they can reconnect
-     * at once.
-     */
-    stopBrokerFor: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
-    /** Ends `stopBrokerFor` early, so that all clients can reconnect. */
-    restoreBroker: () => requestSandbox('POST', 'broker', { down: 0 }),
-    /**
-     * Makes the broker misbehave whenever a client subscribes: it closes the connection ("closes") or sends invalid
-     * data ("babbles").
-     */
-    disturbBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
-    /** Moves the clock of the sandbox ahead, but not the clock of the browser page. */
-    moveClock: (duration: { minutes?: number; seconds?: number }) => requestSandbox('POST', 'clock', duration),
-    /** Sets how many log credits the main account has for a device's product. */
-    setCredits: (mac: string, count: number) => requestSandbox('POST', 'credits', { mac, count }),
-    /** Changes the simulated phone, for example its Wi-Fi network or the modules in Bluetooth range. */
-    changePhone: (patch: object) => requestSandbox('POST', 'phone', patch),
-    /** Returns what the app currently uses of the simulated phone, such as Bluetooth connections, ports and scans. */
-    getPhoneUsage: async () => (await readFromSandbox('phone')) as object,
     /** Returns `errors` without those that the browser logs for each failed connection to the broker. */
     getUnexpectedErrors: () => errors.filter(error => !error.includes('WebSocket')),
     /** Saves a screenshot in `e2e/pictures`. No test compares it: it is for people to look at. */

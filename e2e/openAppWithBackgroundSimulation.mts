@@ -151,8 +151,9 @@ export async function openAppWithBackgroundSimulation(options: AppOptions = {}) 
         await setVisibility(page, 'visible', 'beforeTimers');
         await page.clock.fastForward(ms);
       } else {
-        if (phone === 'iPhone') await page.clock.fastForward(ms);
-        else await page.clock.setSystemTime(hiddenAt + ms);
+        // In deep sleep, the time passes, but no timer becomes due.
+        if (phone === 'Android in deep sleep') await page.clock.setSystemTime(hiddenAt + ms);
+        else await page.clock.fastForward(ms);
         for (const socket of sockets) socket.resume();
         hasCoverage = true;
         await setVisibility(page, 'visible');

@@ -116,9 +116,10 @@ export async function openAppWithInput(options: AppOptions = {}) {
     const cdp = await page.context().newCDPSession(page);
     const startTime = Date.now();
     const pendingEvents: Promise<unknown>[] = [];
-    for (const [n, point] of points.entries()) {
-      if (n) await pause(apart);
-      pendingEvents.push(...dispatchTap[pointer](cdp, point, (startTime + n * apart) / 1000));
+    for (const [index, point] of points.entries()) {
+      if (index > 0) await pause(apart);
+      const timestamp = (startTime + index * apart) / 1000;
+      pendingEvents.push(...dispatchTap[pointer](cdp, point, timestamp));
     }
     await Promise.all(pendingEvents);
   }
@@ -131,9 +132,9 @@ export async function openAppWithInput(options: AppOptions = {}) {
   const waitForMessage = (kind: keyof typeof matchedCounts, text: string | RegExp) =>
     waitUntilNoticed(() => {
       const newMessages = app.shownMessages[kind].slice(matchedCounts[kind]);
-      const index = newMessages.findIndex(message =>
-        typeof text === 'string' ? message === text.replace(/\s+/g, ' ').trim() : text.test(message),
-      );
+      const isMatch = (message: string) =>
+        typeof text === 'string' ? message === text.replace(/\s+/g, ' ').trim() : text.test(message);
+      const index = newMessages.findIndex(isMatch);
       expect(index, `${String(text)} among ${newMessages.join('|')}`).toBeGreaterThan(-1);
       matchedCounts[kind] += index + 1;
     });
@@ -181,7 +182,8 @@ export async function openAppWithInput(options: AppOptions = {}) {
       for (let step = 0; step <= steps; step++) {
         const progress = step / steps;
         const point = { x: x + width / 2 + across * progress, y: y + height / 2 + down * progress };
-        await cdp.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [point] });
+        const type = step === 0 ? 'touchStart' : 'touchMove';
+        await cdp.send('Input.dispatchTouchEvent', { type, touchPoints: [point] });
         await page.waitForTimeout(16);
       }
       await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });

@@ -46,14 +46,16 @@ let lastReport: DeviceReport | undefined;
 /** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
 async function sendReport(report: DeviceReport) {
   // The packet consists of the type (0x30 for "publish"), the length of the rest, the length of the topic, the topic and
-  // the text. MQTT writes the length of the rest with 7 bits per byte, lowest bits first. A set eighth bit means that
+  // the text. MQTT writes the length of the rest with 7 bits per byte, lowest bits first. The eighth bit is set if
   // another byte follows.
   const encoder = new TextEncoder();
   const [topic, text] = [encoder.encode(report.topic), encoder.encode(report.text)];
-  const length = [];
-  for (let remaining = 2 + topic.length + text.length; remaining; remaining >>= 7)
-    length.push((remaining & 127) | (remaining > 127 ? 128 : 0));
-  const packet = Uint8Array.from([0x30, ...length, 0, topic.length, ...topic, ...text]);
+  const encodedLength = [];
+  for (let remaining = 2 + topic.length + text.length; remaining; remaining >>= 7) {
+    const continuationBit = remaining > 127 ? 128 : 0;
+    encodedLength.push((remaining & 127) | continuationBit);
+  }
+  const packet = Uint8Array.from([0x30, ...encodedLength, 0, topic.length, ...topic, ...text]);
   lastReport = report;
   broker!.dispatchEvent(new MessageEvent('message', { data: packet.buffer }));
   // React renders in microtasks. No timer runs between them, so all changes on the screen are due to this report.
@@ -69,9 +71,11 @@ new MutationObserver(changes => {
     const texts = attributeName
       ? [(target as Element).getAttribute(attributeName)]
       : [target.nodeValue, ...[...addedNodes].map(node => node.textContent)];
-    for (const text of texts)
-      if (text && nonsensePattern.test(text) && !nonsenseTexts.has(text))
-        nonsenseTexts.set(text, `"${text.slice(0, 80)}" after ${lastReport?.topic} ${lastReport?.text.slice(0, 300)}`);
+    for (const text of texts) {
+      if (!text || !nonsensePattern.test(text) || nonsenseTexts.has(text)) continue;
+      const cause = `${lastReport?.topic} ${lastReport?.text.slice(0, 300)}`;
+      nonsenseTexts.set(text, `"${text.slice(0, 80)}" after ${cause}`);
+    }
   }
 }).observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
 
@@ -83,7 +87,8 @@ function* generateVariants(value: unknown, getReplacements: (value: unknown) => 
   yield* getReplacements(value);
   if (typeof value !== 'object' || !value) return;
   // The rows of a list have the same format, so only the first two are changed.
-  const fields = Object.entries(value).filter(([key, child]) => !(Number(key) > 1 && typeof child === 'object'));
+  const isLaterRow = ([key, child]: [string, unknown]) => Number(key) > 1 && typeof child === 'object';
+  const fields = Object.entries(value).filter(field => !isLaterRow(field));
   for (const [key, child] of fields)
     for (const replacedChild of generateVariants(child, getReplacements)) {
       const copy = Array.isArray(value) ? [...value] : { ...value };
