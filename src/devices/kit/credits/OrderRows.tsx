@@ -47,7 +47,7 @@ const OrderTableRow = ({ order, hasDot }: { order: Order; hasDot?: true }) =>
         <SmallText key="amount" text={order.amount} />,
         <View key="state" style={styles.state}>
           {hasDot && <View style={[styles.dot, { backgroundColor: order.isPaid ? colors.good : colors.accent }]} />}
-          <SmallText text={orderStateText(order)} color={hasDot && orderStateColor(order)} />
+          <SmallText text={orderStateText(order)} color={hasDot ? orderStateColor(order) : undefined} />
         </View>,
       ]}
     />

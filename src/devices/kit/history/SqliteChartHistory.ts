@@ -8,7 +8,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { type SampleRow, TemperatureLogDb } from '../../../shell/temperatureLog';
 import type { DeviceRecord } from '../../record';
 import { ChartWindow } from './ChartWindow';
-import { getAllLogPages } from './cloudLog';
+import { getAllLogPages, type LogQuery } from './cloudLog';
 import { loadAgainOnReturn, type ReturnWatcher } from './loadAgainOnReturn';
 import { doSample, formatLogTime, parseSamples, toChartSeries } from './samples';
 
@@ -64,10 +64,9 @@ export class SqliteChartHistory {
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', options: LoadingOptions = {}): Promise<void> {
     const { screen, window, dependencies } = this;
-    const { keepsLastPage, onLoaded } = options;
-    const { businessId, macAddress: mac } = this.device;
     this.runCount++;
     const runNumber = this.runCount;
+    // Each call ends the previous one.
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     this.loadAgain = () => void this.chaXunShuJu(topic, options);
     const isFirstRun = runNumber === 1;
@@ -80,6 +79,7 @@ export class SqliteChartHistory {
     const date = new Date(dependencies.now()).toUTCString();
     const now = Math.floor(dependencies.now() / 1000);
     const windowStart = now - windowSeconds;
+    const { businessId, macAddress: mac } = this.device;
     const rowsFromDatabase = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
     // Format the times again, because the phone may have been in another time zone when it stored them.
     const storedRows = rowsFromDatabase.map(row => ({ ...row, time: formatLogTime(row.time_stemp) }));
@@ -89,6 +89,20 @@ export class SqliteChartHistory {
       window.state.loadLocalData = false;
     });
 
+    const newestStoredTime = storedRows.at(-1)?.time_stemp;
+    const from = newestStoredTime ?? windowStart;
+    // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
+    const query = { store: 'wenshidu', topic, mac, from, to: now, line: 100, reverse: false, date } as const;
+    await this.loadFromCloud(query, isCurrent, options);
+  }
+
+  /** Loads, stores and draws new samples, as long as `isCurrent` returns `true`. */
+  private async loadFromCloud(
+    query: LogQuery & { topic: 'WSD' | 'SD' },
+    isCurrent: () => boolean,
+    { keepsLastPage, onLoaded }: LoadingOptions,
+  ): Promise<void> {
+    const { screen, window, dependencies } = this;
     let unsavedRows: SampleRow[] = [];
     let canStore = true;
     // Stores the samples of the last pages in the phone's database, and shows them.
@@ -100,16 +114,16 @@ export class SqliteChartHistory {
       }));
       unsavedRows = [];
       // Store nothing more after a failed write: later pages would leave a gap in the stored samples.
-      if (canStore)
-        canStore = await dependencies.store.batchInsertTemperature(businessId, topic, entries).catch(() => false);
+      if (canStore) {
+        canStore = await dependencies.store
+          .batchInsertTemperature(this.device.businessId, query.topic, entries)
+          .catch(() => false);
+      }
       if (isCurrent()) window.redraw();
     };
-    const newestStoredTime = storedRows.at(-1)?.time_stemp;
-    const from = newestStoredTime ?? windowStart;
     let pageCount = 0;
-    // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
     const logEnd = await dependencies.readLogPages(
-      { store: 'wenshidu', topic, mac, from, to: now, line: 100, reverse: false, date },
+      query,
       async records => {
         if (!isCurrent()) return;
         const newRows = parseSamples(records);
@@ -121,7 +135,8 @@ export class SqliteChartHistory {
       () => isCurrent() && screen.navigation.isFocused(),
     );
     if (!isCurrent()) return;
-    if (logEnd.kind === 'end') this.loadedUntil = now * 1000;
+    if (logEnd.kind === 'end') this.loadedUntil = query.to * 1000;
+    // The user has opened another screen.
     if (logEnd.kind === 'stopped' && !keepsLastPage) return;
     if (logEnd.kind === 'refused' || logEnd.kind === 'failed') console.log('no page of the log', logEnd);
     // Each call thins the samples a little more.

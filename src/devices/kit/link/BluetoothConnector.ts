@@ -110,10 +110,12 @@ export class BluetoothConnector {
    * screen is still connecting.
    */
   async shareConnection({ isInUse }: { isInUse: boolean }): Promise<void> {
-    if (this.state.connStat === connStats.disconnected && !isInUse) return;
-    if (BleModuleDianYuan.isConnecting && !isInUse) {
-      this.screen.runAfter(retryDelay, () => void this.shareConnection({ isInUse }));
-      return;
+    if (!isInUse) {
+      if (this.state.connStat === connStats.disconnected) return;
+      if (BleModuleDianYuan.isConnecting) {
+        this.screen.runAfter(retryDelay, () => void this.shareConnection({ isInUse }));
+        return;
+      }
     }
     const id = isInUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined) return this.onNotConnected();

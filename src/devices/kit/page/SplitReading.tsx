@@ -17,24 +17,19 @@ interface SplitReadingProps {
 
 export function SplitReading({ value, unit, largeFontSize, smallFontSize, testID = 'reading' }: SplitReadingProps) {
   const { integer, fraction } = splitNumber(value);
+  const isKnown = value !== undefined;
   const smallStyle = { fontSize: smallFontSize, lineHeight: largeFontSize * 0.5 };
   return (
-    <View
-      accessible
-      role="img"
-      aria-label={value === undefined ? '--' : value + unit}
-      style={styles.row}
-      testID={testID}
-    >
+    <View accessible role="img" aria-label={isKnown ? value + unit : '--'} style={styles.row} testID={testID}>
       <Text style={[styles.digits, { fontSize: largeFontSize, lineHeight: largeFontSize * 1.2 }]}>
-        {value === undefined ? '--' : `${integer}.`}
+        {isKnown ? `${integer}.` : '--'}
       </Text>
-      {value === undefined ? null : (
+      {isKnown ? (
         <View>
           <Text style={[styles.unit, smallStyle]}>{unit || ' '}</Text>
           <Text style={[styles.digits, smallStyle]}>{fraction}</Text>
         </View>
-      )}
+      ) : null}
     </View>
   );
 }
