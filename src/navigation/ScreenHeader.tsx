@@ -63,12 +63,12 @@ interface ScreenHeaderProps {
 
 export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
   const titleParam = kind.title === 'param' ? (params.title as string | undefined) : undefined;
-  const hasTextButton = kind.right && (kind.left !== undefined || !kind.right.icon);
+  const hasTextAtSide = kind.left !== undefined || (kind.right !== undefined && !kind.right.icon);
   return (
     <HeaderBand
       title={kind.title === 'none' ? '' : (titleParam ?? routeTitle(name))}
       plain={kind.plain}
-      narrowSides={!hasTextButton}
+      narrowSides={!hasTextAtSide}
       left={<LeftButton text={kind.left} onBack={onBack} />}
       right={kind.right && <RightButton button={kind.right} params={params} />}
     />

@@ -17,7 +17,7 @@ export function blockTapsDuringTransition(from: string, to: string): void {
 }
 
 /** Runs when a screen has finished sliding in. Ignores the end of an earlier transition. */
-export function handleTransitionEnd(screen: string): void {
+export function unblockTapsAfterTransition(screen: string): void {
   if (screen === currentTransition?.to) unblockTaps();
 }
 
@@ -26,7 +26,7 @@ export function handleTransitionEnd(screen: string): void {
  * for that: if a screen is closed as soon as it was opened, the event comes before the stack reports the new top
  * screen.
  */
-export function handleScreenRemoval(screen: string): void {
+export function unblockTapsAfterRemoval(screen: string): void {
   if (screen === currentTransition?.from) unblockTaps();
 }
 

@@ -7,7 +7,7 @@ import { ScreenKeyContext } from '../widgets/overlay/Overlay';
 import type { Loader } from './loadComponent';
 import { LazyScreen } from './LazyScreen';
 import type { RouteName, ShownRoute } from './routes';
-import { handleTransitionEnd, handleScreenRemoval } from './blockTapsDuringTransition';
+import { unblockTapsAfterTransition, unblockTapsAfterRemoval } from './blockTapsDuringTransition';
 
 /** Only small screens without a class use these props. Components from `createScreen` ignore them. */
 export interface RouteProps {
@@ -27,11 +27,11 @@ export function getRouteComponent(name: ShownRoute, load: Loader<RouteProps>): R
     useEffect(
       () =>
         navigation.addListener('transitionEnd', ({ data }) => {
-          if (!data.closing) handleTransitionEnd(route.key);
+          if (!data.closing) unblockTapsAfterTransition(route.key);
         }),
       [navigation, route.key],
     );
-    useEffect(() => () => handleScreenRemoval(route.key), [route.key]);
+    useEffect(() => () => unblockTapsAfterRemoval(route.key), [route.key]);
     return (
       <ScreenKeyContext value={route.key}>
         <LazyScreen load={load} props={{ navigation, route }} />

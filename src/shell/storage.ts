@@ -4,7 +4,7 @@
  * An area isn't a separate store: most areas share their keys, so an entry can also be loaded from another one. Only the
  * two areas with `copiedKeyValue` use another store, which is copied to the user's next phone.
  */
-import { copiedKeyValue, keyValue, type KeyValue, prepareNewInstallation } from '../platform/storage/keyValue';
+import { copiedKeyValue, keyValue, type KeyValue, runOnFirstStart } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
 import { pause } from '../platform/timers';
 
@@ -60,16 +60,16 @@ async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
 }
 
 const removeSecrets = () => Promise.all(Array.from(secretKeys, key => secrets.remove(key)));
-let preparation: Promise<unknown> | undefined;
+let secretsRemoval: Promise<unknown> | undefined;
 /**
  * iPhones keep the secure store when the user deletes the app. After a new installation, this removes the old secrets, so
  * that nobody is signed in. If the database can't be read, nothing is removed: it may contain the data of a signed-in user.
  */
-function prepareStorage(): Promise<unknown> {
-  preparation ??= readWithRetries(() => prepareNewInstallation(removeSecrets)).catch((error: unknown) =>
+function removeSecretsOfOldInstallation(): Promise<unknown> {
+  secretsRemoval ??= readWithRetries(() => runOnFirstStart(removeSecrets)).catch((error: unknown) =>
     console.error('storage', error),
   );
-  return preparation;
+  return secretsRemoval;
 }
 
 const allAreas: StorageArea[] = [];
@@ -85,7 +85,7 @@ class StorageArea {
   }
 
   private async openStore(key: string): Promise<KeyValue> {
-    await prepareStorage();
+    await removeSecretsOfOldInstallation();
     return secretKeys.has(key) ? secrets : this.store;
   }
 

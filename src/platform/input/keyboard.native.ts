@@ -8,12 +8,16 @@ import type { FieldFocusProps, FocusListeners, Keyboard } from './keyboard';
 
 const hiddenListeners = new Set<() => void>();
 const notifyHidden = () => hiddenListeners.forEach(listener => listener());
-/** Runs `onBlur` of the field that has the focus. `undefined` if no field has it. */
-let blurCurrentField: (() => void) | undefined;
+interface TextField {
+  /** Runs the field's `onBlur`, but only once after each `onFocus`. */
+  reportBlur(): void;
+}
+/** The text field that has the focus. `undefined` as soon as its `onBlur` runs. */
+let focusedField: TextField | undefined;
 let lastFocusTime = -Infinity;
 
 function endTyping(): void {
-  blurCurrentField?.();
+  focusedField?.reportBlur();
   notifyHidden();
   // Android's back key hides the keyboard, but the field keeps the focus. The next tap into the field would then not
   // run `onFocus`.
@@ -27,9 +31,9 @@ function endTyping(): void {
 const slideDuration = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
   if (performance.now() - lastFocusTime <= slideDuration) return;
-  const fieldWhenHidden = blurCurrentField;
+  const fieldWhenHidden = focusedField;
   runUnlessAppLeft(focusChangeDelay, () => {
-    if (blurCurrentField === fieldWhenHidden) endTyping();
+    if (focusedField === fieldWhenHidden) endTyping();
   });
 });
 
@@ -69,7 +73,7 @@ export const keyboard = {
     };
   },
   dismiss() {
-    if (blurCurrentField) endTyping();
+    if (focusedField) endTyping();
   },
 } satisfies Keyboard;
 
@@ -90,36 +94,38 @@ export function useFocusListeners({ autoFocus, selectTextOnFocus, ...listeners }
   useLayoutEffect(() => {
     latestListeners.current = listeners;
   });
-  const [blurField] = useState(() => {
-    const blurIfCurrent = () => {
-      if (blurCurrentField !== blurIfCurrent) return;
-      blurCurrentField = undefined;
-      latestListeners.current.onBlur?.();
+  const [field] = useState(() => {
+    const newField: TextField = {
+      reportBlur() {
+        if (focusedField !== newField) return;
+        focusedField = undefined;
+        latestListeners.current.onBlur?.();
+      },
     };
-    return blurIfCurrent;
+    return newField;
   });
   // `onBlur` doesn't run when a field is unmounted: its screen knows whether the entry counts.
   useEffect(
     () => () => {
-      if (blurCurrentField === blurField) blurCurrentField = undefined;
+      if (focusedField === field) focusedField = undefined;
     },
-    [blurField],
+    [field],
   );
   return {
     onFocus(event?: FieldFocusEvent) {
-      blurCurrentField?.();
-      blurCurrentField = blurField;
+      focusedField?.reportBlur();
+      focusedField = field;
       lastFocusTime = performance.now();
       if (needsSelection.current && event?.nativeEvent.text) selectAll(event.target, event.nativeEvent.text.length);
       needsSelection.current = false;
       latestListeners.current.onFocus?.();
     },
     onBlur() {
-      if (blurCurrentField !== blurField || appUnfocused.value) return;
-      blurField();
+      if (focusedField !== field || appUnfocused.value) return;
+      field.reportBlur();
       // With a connected hardware keyboard, `keyboardDidHide` never comes.
       runUnlessAppLeft(nextFieldDelay, () => {
-        if (!blurCurrentField) notifyHidden();
+        if (!focusedField) notifyHidden();
       });
     },
   };

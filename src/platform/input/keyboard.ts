@@ -27,7 +27,7 @@ const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLT
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 /** The text field that gets the focus from the current mouse press. */
-let fieldBeingEntered: HTMLInputElement | HTMLTextAreaElement | undefined;
+let fieldFocusedByPress: HTMLInputElement | HTMLTextAreaElement | undefined;
 /** All fields that select their text when they get the focus. */
 const selectOnFocusFields = new WeakSet<EventTarget>();
 /**
@@ -41,24 +41,24 @@ let autoFocusedField: EventTarget | undefined;
  * focus. A press on the selected text would start to drag the text, and the end of the press would remove the new
  * selection. The next key would then be added to the old number instead of replacing it.
  */
-const clearOldSelection = ({ target }: MouseEvent) => {
+const preparePressedField = ({ target }: MouseEvent) => {
   const getsFocus = target !== document.activeElement || target === autoFocusedField;
-  fieldBeingEntered = isField(target) && getsFocus ? target : undefined;
+  fieldFocusedByPress = isField(target) && getsFocus ? target : undefined;
   autoFocusedField = undefined;
-  if (fieldBeingEntered) getSelection()?.removeAllRanges();
+  if (fieldFocusedByPress) getSelection()?.removeAllRanges();
 };
 /**
  * Selects the whole text after a mouse press has focused the field and placed the cursor. If the user has selected a
  * part of the text with the mouse, that selection stays.
  */
-const selectEnteredField = () => {
-  const field = fieldBeingEntered;
-  fieldBeingEntered = undefined;
+const selectTextAfterMousePress = () => {
+  const field = fieldFocusedByPress;
+  fieldFocusedByPress = undefined;
   if (!field || !selectOnFocusFields.has(field) || field !== document.activeElement) return;
   if (field.selectionStart === field.selectionEnd) field.select();
 };
-document.addEventListener('mousedown', clearOldSelection, true);
-document.addEventListener('click', selectEnteredField, true);
+document.addEventListener('mousedown', preparePressedField, true);
+document.addEventListener('click', selectTextAfterMousePress, true);
 document.addEventListener('keydown', () => (autoFocusedField = undefined), true);
 
 export const keyboard = {
@@ -87,7 +87,7 @@ export const useFocusListeners = ({ selectTextOnFocus, onFocus, onBlur }: FieldF
     onFocus?.();
     if (!event || !selectTextOnFocus) return;
     selectOnFocusFields.add(event.target);
-    if (event.target === fieldBeingEntered) return;
+    if (event.target === fieldFocusedByPress) return;
     event.target.select();
     autoFocusedField = event.target;
   },

@@ -1,23 +1,23 @@
 /** Persistent storage for texts, in databases of its own. */
-import type { KeyValue, PrepareNewInstallation } from './keyValue';
+import type { KeyValue, RunOnFirstStart } from './keyValue';
 import { openDatabase, type SqlDatabase } from './openDatabase';
 
-type Prepare = Parameters<PrepareNewInstallation>[0];
+type FirstStartTask = Parameters<RunOnFirstStart>[0];
 
 function createKeyValue(file: string) {
   let databasePromise: Promise<SqlDatabase> | undefined;
 
-  async function prepareDatabase(prepareNew?: Prepare): Promise<SqlDatabase> {
+  async function prepareDatabase(firstStartTask?: FirstStartTask): Promise<SqlDatabase> {
     const database = await openDatabase(file);
     const tables = await database.all("SELECT name FROM sqlite_master WHERE name = 'texts'");
-    // Create the table last: if `prepareNew` is interrupted, it runs again at the next start.
-    if (!tables.length) await prepareNew?.();
+    // Create the table last: if `firstStartTask` is interrupted, it runs again at the next start.
+    if (!tables.length) await firstStartTask?.();
     await database.run('CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
     return database;
   }
 
-  function getDatabase(prepareNew?: Prepare): Promise<SqlDatabase> {
-    databasePromise ??= prepareDatabase(prepareNew).catch((error: unknown) => {
+  function getDatabase(firstStartTask?: FirstStartTask): Promise<SqlDatabase> {
+    databasePromise ??= prepareDatabase(firstStartTask).catch((error: unknown) => {
       databasePromise = undefined;
       throw error;
     });
@@ -43,7 +43,7 @@ const { store, getDatabase } = createKeyValue('keyValue.db');
 export const keyValue = store;
 
 /** Every start of the app creates this database, so it is missing only after a new installation. */
-export const prepareNewInstallation: PrepareNewInstallation = getDatabase;
+export const runOnFirstStart: RunOnFirstStart = getDatabase;
 
 // `app.config.js` contains the name of this file.
 const { store: copiedStore } = createKeyValue('copied.db');

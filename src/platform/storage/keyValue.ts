@@ -6,10 +6,10 @@ export interface KeyValue {
 }
 
 /**
- * Runs `prepare` if the app starts for the first time since it was installed, and resolves when that is done. An update
+ * Runs `task` if the app starts for the first time since it was installed, and resolves when that is done. An update
  * isn't an installation. Rejects if the phone can't tell. Call this before anything is read or stored.
  */
-export type PrepareNewInstallation = (prepare: () => Promise<unknown>) => Promise<unknown>;
+export type RunOnFirstStart = (task: () => Promise<unknown>) => Promise<unknown>;
 
 export const keyValue = {
   get: async key => localStorage.getItem(key),
@@ -21,4 +21,4 @@ export const keyValue = {
 export const copiedKeyValue: KeyValue = keyValue;
 
 /** Does nothing: a browser deletes all data of the app together. */
-export const prepareNewInstallation: PrepareNewInstallation = async () => undefined;
+export const runOnFirstStart: RunOnFirstStart = async () => undefined;

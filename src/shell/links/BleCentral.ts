@@ -30,7 +30,7 @@ class RadioSwitch {
 
   constructor(
     private readonly switchTo: (on: boolean) => Promise<unknown>,
-    private readonly onFailure: (error: Error) => unknown,
+    private readonly onSwitchOnFailed: (error: Error) => unknown,
   ) {}
 
   requestState(on: boolean): void {
@@ -58,7 +58,7 @@ class RadioSwitch {
       } catch (error) {
         if (to) {
           this.shouldBeOn = false;
-          this.onFailure(asError(error));
+          this.onSwitchOnFailed(asError(error));
         } else {
           // The function is off already, because the device or the radio is disconnected.
           this.isOn = false;
@@ -106,9 +106,9 @@ export class BleCentral {
       const monitor = this.monitors.get(monitorKey(id, service, characteristic));
       monitor?.listeners.forEach(listener => listener(value));
     });
-    radio.on('disconnected', ({ id }) => this.onConnectionEnded(id));
+    radio.on('disconnected', ({ id }) => this.forgetConnection(id));
     radio.on('state', state => {
-      if (state !== 'PoweredOn') this.onScanFailed(new Error(`Bluetooth: ${state}`));
+      if (state !== 'PoweredOn') this.endFailedScan(new Error(`Bluetooth: ${state}`));
     });
     // Stop the scan while the app is in the background. Timers can't do this, because they stop there too, so a scan could
     // run for hours.
@@ -125,16 +125,16 @@ export class BleCentral {
 
   private createScanSwitch(): RadioSwitch {
     const switchScan = (on: boolean) => (on ? this.radio.scan() : this.radio.stopScan());
-    const onFailure = (error: Error) => {
+    const endScanOnFailure = (error: Error) => {
       const isStillInUse = newSwitch === this.scanSwitch;
-      if (isStillInUse) this.onScanFailed(error);
+      if (isStillInUse) this.endFailedScan(error);
     };
-    const newSwitch = new RadioSwitch(switchScan, onFailure);
+    const newSwitch = new RadioSwitch(switchScan, endScanOnFailure);
     return newSwitch;
   }
 
   /** Ends the scan. The next scan gets a new switch, so that late errors of the old switch don't affect the scan. */
-  private onScanFailed(error: Error): void {
+  private endFailedScan(error: Error): void {
     const { scanListener } = this;
     this.scanListener = undefined;
     this.scanSwitch = this.createScanSwitch();
@@ -279,14 +279,14 @@ export class BleCentral {
   private createNotifySwitch(key: string): RadioSwitch {
     const [id, service, characteristic] = key.split(',') as [string, string, string];
     const switchNotifications = (on: boolean) => this.radio.setNotifications(id, service, characteristic, on);
-    const onFailure = (error: Error) => {
+    const endMonitorOnFailure = (error: Error) => {
       const monitor = this.monitors.get(key);
       const isStillInUse = monitor?.notifySwitch === newSwitch;
       if (!isStillInUse) return;
       this.monitors.delete(key);
       monitor.listeners.forEach(listener => listener(error));
     };
-    const newSwitch = new RadioSwitch(switchNotifications, onFailure);
+    const newSwitch = new RadioSwitch(switchNotifications, endMonitorOnFailure);
     return newSwitch;
   }
 
@@ -295,7 +295,7 @@ export class BleCentral {
     return monitor !== undefined && monitor.listeners.size > 0;
   }
 
-  private onConnectionEnded(id: string): void {
+  private forgetConnection(id: string): void {
     this.connections.delete(id);
     // Notifications are off on a new connection. So each monitor that is still in use gets a new switch, which is off.
     for (const [key, monitor] of this.monitors) {

@@ -258,7 +258,7 @@ export class LanLink {
       const address = await lan.getAddress().catch(() => null);
       const hasNewAddress = address !== holderBefore?.address;
       const isSameSocket = socketHolder === holderBefore;
-      if (hasNewAddress && isSameSocket) this.onSocketLost();
+      if (hasNewAddress && isSameSocket) this.closeLostSocket();
     }
     this.maintainConnection();
   }
@@ -294,10 +294,10 @@ export class LanLink {
 
   private openSocket(address: string, isStillHolder: () => boolean): Promise<LanSocket> {
     const onDatagram = (bytes: Uint8Array, sender: string) => {
-      if (isStillHolder()) this.onDatagram(bytes, sender);
+      if (isStillHolder()) this.receiveDatagram(bytes, sender);
     };
     const onLost = () => {
-      if (isStillHolder()) this.onSocketLost();
+      if (isStillHolder()) this.closeLostSocket();
     };
     const openPort = (port: number) => lan.open(address, port, onDatagram, onLost);
     // The first attempt fails if another app uses the port.
@@ -397,7 +397,7 @@ export class LanLink {
       return true;
     } catch (error) {
       console.warn('datagram not sent', error);
-      if (this.socket === socket) this.onSendFailed();
+      if (this.socket === socket) this.recoverFromFailedSend();
       return false;
     }
   }
@@ -406,18 +406,18 @@ export class LanLink {
    * Opens another socket. On Android, a socket can't send any more after the phone has left the Wi-Fi, even if the phone has
    * joined the same Wi-Fi again.
    */
-  private onSendFailed(): void {
+  private recoverFromFailedSend(): void {
     this.markOffline();
     // Try only one new socket until a datagram was sent or the network has changed. If an iPhone user has denied access to
     // the local network, no socket can send.
     if (!this.replacesFailingSocket) return;
     this.replacesFailingSocket = false;
-    this.onSocketLost();
+    this.closeLostSocket();
     void this.udpOnMessage();
   }
 
   /** Each step of this function may drop the datagram. `followsSenderOf` says after which step to follow its sender. */
-  private onDatagram(bytes: Uint8Array, sender: string): void {
+  private receiveDatagram(bytes: Uint8Array, sender: string): void {
     const { followsSenderOf, includesMac, statusMethod } = this.family;
     if (followsSenderOf === 'any') this.followSender(sender);
     const report = parseReport(bytes, sender);
@@ -486,7 +486,7 @@ export class LanLink {
   }
 
   /** Closes a socket that no longer works. */
-  private onSocketLost(): void {
+  private closeLostSocket(): void {
     this.releaseSocket();
     this.hasLostSocket = true;
   }

@@ -99,14 +99,14 @@ export class MqttConnection {
       const hasBeenEnded = this.disconnectCount !== disconnectCountAtStart;
       if (hasBeenEnded) throw new Error('ended');
       this.isAttemptOutdated = false;
-      this.link = new this.Link(this.url, this.clientId, (...message) => this.onMessage(...message));
+      this.link = new this.Link(this.url, this.clientId, (...message) => this.deliverMessage(...message));
       this.subscribedTopics.clear();
       await this.link.waitUntilConnected(connectTimeout).catch((error: unknown) => {
         if (!this.isAttemptOutdated) throw error;
       });
     } while (this.isAttemptOutdated);
     this.connectionCount++;
-    this.reconnectDelay.onConnected();
+    this.reconnectDelay.recordConnection();
   }
 
   /** Lets the next attempt to connect start sooner, because the user is waiting for it. */
@@ -140,8 +140,8 @@ export class MqttConnection {
     this.keptTopics.clear();
   }
 
-  private onMessage(destinationName: string, payload: Uint8Array, retained: boolean): void {
-    this.reconnectDelay.onMessage();
+  private deliverMessage(destinationName: string, payload: Uint8Array, retained: boolean): void {
+    this.reconnectDelay.recordMessage();
     const message = { destinationName, payloadString: decoder.decode(payload), retained };
     for (const handler of this.handlers)
       try {

@@ -32,11 +32,11 @@ export class ReconnectDelay {
   /** Makes `waitForNextAttempt` check the time again, because `nextAttemptAt` has changed. */
   private endWait = (): void => undefined;
 
-  onConnected(): void {
+  recordConnection(): void {
     this.connection = { connectedAt: now(), hasReceivedData: false };
   }
 
-  onMessage(): void {
+  recordMessage(): void {
     if (this.connection) this.connection.hasReceivedData = true;
   }
 
