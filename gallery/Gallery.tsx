@@ -70,6 +70,7 @@ export function Gallery() {
       <View style={[styles.phone, clipStyle]}>
         <OverlayHost>
           <AppScrollView
+            // A new list starts at its top, and shows its texts in the new language.
             key={`${demo.name} ${showsAll} ${language}`}
             contentContainerStyle={styles.variants}
             testID={`${showsAll ? 'all of ' : ''}${demo.name}`}
@@ -141,6 +142,7 @@ function formatChoice(choice: DemoOptions[string][number]): string {
   return choice === '' ? '""' : String(choice);
 }
 
+/** A widget with certain options. If all variants are shown, a caption lists the options that differ from the default. */
 function VariantView({ demo, variant, showsAll }: { demo: WidgetDemo; variant: Variant; showsAll: boolean }) {
   const changes = Object.entries(variant.changedOptions).map(
     ([option, choice]) => `${option}: ${formatChoice(choice)}`,
@@ -167,6 +169,7 @@ function VariantView({ demo, variant, showsAll }: { demo: WidgetDemo; variant: V
   );
 }
 
+/** Renders the widget. This must be a component, because `ErrorBoundary` only catches the errors of components. */
 const DemoContent = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =>
   demo.render(variant.chosenOptions as never);
 

@@ -8,6 +8,7 @@ export type ChosenOptions = Record<string, DemoOptions[string][number]>;
 export interface Variant {
   /** The options that differ from their default. */
   changedOptions: ChosenOptions;
+  /** All options of the widget. */
   chosenOptions: ChosenOptions;
 }
 
@@ -19,7 +20,7 @@ const createVariant = ({ options }: WidgetDemo, changedOptions: ChosenOptions): 
   },
 });
 
-/** The widget with its default options, then a variant for each other choice of each option. */
+/** Lists the widget with its default options, and then one variant for each other choice of each option. */
 export const listVariants = (demo: WidgetDemo): Variant[] => [
   createVariant(demo, {}),
   ...Object.entries(demo.options).flatMap(([option, [, ...others]]) =>
@@ -33,7 +34,7 @@ export const formatDemoAddress = ({ name }: WidgetDemo, changedOptions: ChosenOp
 };
 export const formatAllVariantsAddress = (demo: WidgetDemo): string => `${formatDemoAddress(demo)}/all`;
 
-/** Names that don't exist are ignored: the first demo, or the default of an option, is selected instead. */
+/** Parses the URL's hash. If a name in it doesn't exist, selects the first demo or the default of the option. */
 export function parseAddress(address: string, demos: readonly WidgetDemo[]) {
   const [, name = '', allSuffix, query] = /^#?([^/?]*)(\/all)?\??(.*)/.exec(address)!;
   const demo = demos.find(candidate => candidate.name === decodeURIComponent(name)) ?? demos[0]!;
@@ -52,7 +53,7 @@ const subscribeToAddress = (listener: () => void) => {
 };
 export const useAddress = () => useSyncExternalStore(subscribeToAddress, () => window.location.hash);
 
-/** Adds no entry to the browser's history, because the "back" button closes an open dialog, as in the app. */
+/** Selects what the gallery shows. Adds no entry to the browser's history, because the "back" button closes an open dialog, as in the app. */
 export const navigateTo = (address: string): void => {
   window.history.replaceState(null, '', address);
   window.dispatchEvent(new Event('hashchange'));

@@ -36,7 +36,7 @@ export async function makeGallery() {
         'react-native': 'react-native-web',
         '@react-native/assets-registry/registry': 'react-native-web/dist/modules/AssetRegistry',
       },
-      // Not "module": some libraries import names that only exist on phones, and esbuild refuses that in ES modules.
+      // Not "module": some libraries import names that only exist on phones, and esbuild rejects that in ES modules.
       mainFields: ['browser', 'main'],
       resolveExtensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
       loader: { '.js': 'jsx', '.png': 'dataurl' },

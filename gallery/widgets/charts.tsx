@@ -16,7 +16,7 @@ import { WithState, showCall } from '../simulatedScreen';
 
 const colorChoices = [undefined, colors.teal, colors.violet] as const;
 
-/** The readings of a simulated power supply, one per second. */
+/** Creates the readings of a simulated power supply, one per second. */
 function createTrace(count: number, options: TraceOptions) {
   let trace = emptyTrace;
   for (let n = 0; n < count; n++) {

@@ -208,6 +208,7 @@ export const dialogs: WidgetDemo[] = [
   )),
 ];
 
+/** Starts the dialog's countdown when it opens. */
 function WaitModalDemo({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const modal = useRef<WaitModalHandle>(null);
   useEffect(() => {
@@ -222,6 +223,7 @@ interface ValueEditDemoProps extends Omit<ValueEditRequest, 'name' | 'value' | '
 }
 function ValueEditDemo({ options, onClose, ...request }: ValueEditDemoProps) {
   const [edit] = useState(() => {
+    // The only parts of a screen that `ValueEdit` uses.
     const screen = { runAfter: () => () => undefined, toast: showCall('toast') };
     const valueEdit = Object.assign(new ValueEdit(screen), { close: onClose });
     valueEdit.init({

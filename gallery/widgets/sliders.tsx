@@ -165,7 +165,7 @@ const colorHandlers = {
   onColorChangeComplete: showCall('onColorChangeComplete'),
 };
 
-/** Buttons that call the methods of a color picker's ref. */
+/** Shows a color picker, and buttons that call the methods of its ref. */
 function WithPickerButtons({ children }: { children: (ref: Ref<ColorPickerHandle>) => ReactNode }) {
   const picker = useRef<ColorPickerHandle>(null);
   return (
