@@ -116,7 +116,8 @@ function DemoList({ selectedDemo, showsAll }: { selectedDemo: WidgetDemo; showsA
       <Field label="Search" hideLabel placeholder="Search" value={searchText} onChangeText={setSearchText} />
       {Object.entries(demoGroups).map(([groupName, groupDemos]) => {
         const matches = groupDemos.filter(({ name }) => name.toLowerCase().includes(searchText.trim().toLowerCase()));
-        return matches.length ? (
+        if (matches.length === 0) return null;
+        return (
           <View key={groupName} role="list" aria-label={groupName} style={styles.group}>
             <Text style={styles.heading}>{groupName}</Text>
             {matches.map(demo => (
@@ -131,7 +132,7 @@ function DemoList({ selectedDemo, showsAll }: { selectedDemo: WidgetDemo; showsA
               </Touch>
             ))}
           </View>
-        ) : null;
+        );
       })}
     </>
   );
@@ -142,7 +143,10 @@ function formatChoice(choice: DemoOptions[string][number]): string {
   return choice === '' ? '""' : String(choice);
 }
 
-/** A widget with certain options. If all variants are shown, a caption lists the options that differ from the default. */
+/**
+ * A widget with certain options. If the gallery shows all variants, a caption lists the options that differ from their
+ * default.
+ */
 function VariantView({ demo, variant, showsAll }: { demo: WidgetDemo; variant: Variant; showsAll: boolean }) {
   const changes = Object.entries(variant.changedOptions).map(
     ([option, choice]) => `${option}: ${formatChoice(choice)}`,
@@ -178,11 +182,11 @@ const OptionList = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =
     <View key={option} role="radiogroup" aria-label={option}>
       <Text style={styles.heading}>{option}</Text>
       <View style={styles.choices}>
-        {choices.map((choice, n) => {
-          const { [option]: _, ...others } = variant.changedOptions;
+        {choices.map((choice, index) => {
           const on = choice === variant.chosenOptions[option];
+          const { [option]: _, ...otherChanges } = variant.changedOptions;
           // The first choice is the default, which the address leaves out.
-          const changedOptions = n === 0 ? others : { ...others, [option]: choice };
+          const changedOptions = index === 0 ? otherChanges : { ...otherChanges, [option]: choice };
           return (
             <Touch
               key={formatChoice(choice)}

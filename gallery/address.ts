@@ -12,19 +12,16 @@ export interface Variant {
   chosenOptions: ChosenOptions;
 }
 
-const createVariant = ({ options }: WidgetDemo, changedOptions: ChosenOptions): Variant => ({
-  changedOptions,
-  chosenOptions: {
-    ...Object.fromEntries(Object.entries(options).map(([option, [first]]) => [option, first])),
-    ...changedOptions,
-  },
-});
+function createVariant({ options }: WidgetDemo, changedOptions: ChosenOptions): Variant {
+  const defaults = Object.fromEntries(Object.entries(options).map(([option, choices]) => [option, choices[0]]));
+  return { changedOptions, chosenOptions: { ...defaults, ...changedOptions } };
+}
 
 /** Lists the widget with its default options, and then one variant for each other choice of each option. */
 export const listVariants = (demo: WidgetDemo): Variant[] => [
   createVariant(demo, {}),
-  ...Object.entries(demo.options).flatMap(([option, [, ...others]]) =>
-    others.map(choice => createVariant(demo, { [option]: choice })),
+  ...Object.entries(demo.options).flatMap(([option, [_default, ...otherChoices]]) =>
+    otherChoices.map(choice => createVariant(demo, { [option]: choice })),
   ),
 ];
 
@@ -42,6 +39,7 @@ export function parseAddress(address: string, demos: readonly WidgetDemo[]) {
   for (const [option, choiceText] of new URLSearchParams(query)) {
     const choices = demo.options[option] ?? [];
     const choiceIndex = choices.findIndex(choice => String(choice) === choiceText);
+    // The first choice is the default, and -1 means that the choice doesn't exist.
     if (choiceIndex > 0) changedOptions[option] = choices[choiceIndex];
   }
   return { demo, showsAll: allSuffix !== undefined, variant: createVariant(demo, changedOptions) };
@@ -53,7 +51,10 @@ const subscribeToAddress = (listener: () => void) => {
 };
 export const useAddress = () => useSyncExternalStore(subscribeToAddress, () => window.location.hash);
 
-/** Selects what the gallery shows. Adds no entry to the browser's history, because the "back" button closes an open dialog, as in the app. */
+/**
+ * Selects what the gallery shows. Adds no entry to the browser's history, because the "back" button closes an open
+ * dialog, as in the app.
+ */
 export const navigateTo = (address: string): void => {
   window.history.replaceState(null, '', address);
   window.dispatchEvent(new Event('hashchange'));

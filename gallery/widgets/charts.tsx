@@ -19,9 +19,10 @@ const colorChoices = [undefined, colors.teal, colors.violet] as const;
 /** Creates the readings of a simulated power supply, one per second. */
 function createTrace(count: number, options: TraceOptions) {
   let trace = emptyTrace;
-  for (let n = 0; n < count; n++) {
-    const timestamp = 1_800_000_000_000 + n * 1000;
-    trace = pushData(trace, { timestamp, voltage: 12 + 3 * Math.sin(n), current: 1.5 + Math.cos(n / 2) }, options);
+  for (let second = 0; second < count; second++) {
+    const timestamp = 1_800_000_000_000 + second * 1000;
+    const reading = { timestamp, voltage: 12 + 3 * Math.sin(second), current: 1.5 + Math.cos(second / 2) };
+    trace = pushData(trace, reading, options);
   }
   return trace;
 }

@@ -15,11 +15,12 @@ import { colors, gutter, cardPadding } from '../../src/widgets/theme';
 import { createDemo, type WidgetDemo } from '../createDemo';
 import { WithState, showCall } from '../simulatedScreen';
 
+/** Creates one temperature per hour, from December 1st. */
 const createSeries = (count: number): Series => {
-  const hours = Array.from({ length: count }, (_, at) => at);
+  const hours = Array.from({ length: count }, (_, hour) => hour);
   return {
-    labels: hours.map(at => `12/${1 + Math.floor(at / 24)} ${String(at % 24).padStart(2, '0')}:00:00`),
-    values: hours.map(at => Math.round(210 + 50 * Math.sin(at / 5) + 9 * Math.sin(at * 3)) / 10),
+    labels: hours.map(hour => `12/${1 + Math.floor(hour / 24)} ${String(hour % 24).padStart(2, '0')}:00:00`),
+    values: hours.map(hour => Math.round(210 + 50 * Math.sin(hour / 5) + 9 * Math.sin(hour * 3)) / 10),
   };
 };
 const samples = {

@@ -194,11 +194,11 @@ const switches = [
         choices={
           choices === 'words'
             ? days
-            : days.map((day, n) => ({
+            : days.map((day, index) => ({
                 ...day,
-                disabled: n === 2,
-                description: `The day after ${['Sunday', 'Monday', 'Tuesday'][n]}`,
-                rightContent: <Text>{n + 1}</Text>,
+                disabled: index === 2,
+                description: `The day after ${['Sunday', 'Monday', 'Tuesday'][index]}`,
+                rightContent: <Text>{index + 1}</Text>,
               }))
         }
         onChange={showCall('onChange')}
