@@ -66,6 +66,7 @@ export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'stat
     const previousPiece = pieces.at(-1);
     const range = previousPiece ? { gt: previousPiece.lte, lte: index + 1 } : { lte: index + 1 };
     if (isLast) pieces.push({ ...range, color: previousPiece?.color === 'green' ? 'red' : 'green' });
+    // The device is idle now, so it was working during the range that ends here, or the other way round.
     else pieces.push({ ...range, color: status ? 'red' : 'green' });
   });
   return pieces;

@@ -64,7 +64,8 @@ export class BluetoothLink {
     const session = this.startSession(id);
     const failure = await this.module.connect(id, name).then(() => undefined, asError);
     if (this.session !== session) {
-      // The screen has closed, or has disconnected or connected to another device meanwhile.
+      // The screen has closed, or has disconnected or connected to another device meanwhile. So end the connection that was
+      // just made.
       if (!failure && this.session?.id !== id) this.disconnectDevice(id);
       return waitForever();
     }

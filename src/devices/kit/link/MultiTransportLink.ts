@@ -106,6 +106,7 @@ export class MultiTransportLink {
   ) {
     const family: Family = families[familyName];
     const { macAddress, addr, connectQjMqtt, needsData, refreshOn, onReport, onBluetoothSubscribed } = options;
+    // Makes a handler ignore reports from the broker while the family doesn't use them.
     const ifAccepted = (handler: (report: Report) => void) => (report: Report) => {
       if (family.acceptsBrokerReports(this, report)) handler(report);
     };

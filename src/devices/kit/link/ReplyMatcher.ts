@@ -114,6 +114,7 @@ export class ReplyMatcher {
     const candidateCount = this.candidates.length;
     this.state.isRecordKnown = candidateCount === 1;
     if (candidateCount === 0) {
+      // The right reply may still arrive. Repeat the query sooner if no other message waits for its reply.
       const timeout = pendingRecordNumbers.length > 0 ? ambiguityTimeout : lateReplyTimeout;
       this.listenForReplies(extendRandomly(timeout));
     }

@@ -192,8 +192,8 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
   // On a slow connection, the command may still be on its way. The report is then older than the command.
   if (!isConfirmed && tap.isConnectionSlow && mqttClient.hasUnacknowledgedMessages) return;
   taps[name] = undefined;
-  const wasShown = tap.timeoutCount !== getTimeoutCount(tap.screen);
-  if (!isConfirmed && !wasShown) showTimeout(tap.screen);
+  const hasShownTimeout = tap.timeoutCount !== getTimeoutCount(tap.screen);
+  if (!isConfirmed && !hasShownTimeout) showTimeout(tap.screen);
 }
 
 /**

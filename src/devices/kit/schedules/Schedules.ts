@@ -28,6 +28,7 @@ const pendingLoopChanges = new Map<string, Promise<void>>();
 export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
   const previousChange = Promise.resolve(pendingLoopChanges.get(businessId));
   const result = previousChange.then(change);
+  // Don't wait forever for a request without a response.
   const timeout = new Promise<void>(resolve => void startTimeout(30_000, resolve));
   pendingLoopChanges.set(businessId, Promise.race([result, timeout]));
   return result;
