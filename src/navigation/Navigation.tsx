@@ -17,8 +17,8 @@ import { createTabBarNavigation } from './createTabBarNavigation';
 
 const Stack = createStackNavigator();
 /**
- * `duration` is in ms. Taps are ignored during the animation, so going back must be fast. A new screen has to load
- * anyway.
+ * `duration` is in ms. Taps are ignored during the animation, so going back must be fast. Opening a screen may take
+ * longer, because the screen has to load anyway.
  */
 const slideAnimation = (duration: number) =>
   ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;
@@ -50,6 +50,7 @@ export default function Navigation({ getScreenLoader }: { getScreenLoader: GetSc
   const navigationRef = useNavigationContainerRef<ParamListBase>();
   const [TabBarNavigation] = useState(() => createTabBarNavigation(getScreenLoader));
   const topScreenKey = useRef<string>(undefined);
+  /** Tells the overlays which screens are open, and ignores taps while the top screen changes. */
   const handleNavigationChange = () => {
     const rootState = navigationRef.getRootState();
     runInAction(() => {

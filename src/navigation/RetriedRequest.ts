@@ -64,7 +64,8 @@ export class RetriedRequest<Answer extends object> {
     this.cancelTimer?.();
     const cancelAnswerTimeout = this.screen.startTimeout(answerTimeout, () => this.retryLater());
     this.cancelTimer = cancelAnswerTimeout;
-    // Allow only one alert: for the first missing response, or for the second if an earlier load was successful.
+    // Allow only one alert: for the first missing response. After an earlier successful load, the screen still shows
+    // the old data, and the alert comes only with the second missing response.
     const mayAlert = this.missingAnswerCount === (this.wasAnsweredBefore ? 1 : 0);
     const answer = await this.request(mayAlert);
     const isOutdated = loadAtStart !== this.latestLoad;

@@ -242,8 +242,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return waitForever();
   }
 
-  /** Logs only the path, because some URLs contain a password. */
+  /** Logs that there was no valid response, and shows an alert if the endpoint asks for one. */
   private handleMissingAnswer({ path, networkErrorAlert, alertsIfUnanswered }: Endpoint): undefined {
+    // Log only the path, because some URLs contain a password.
     console.log(`no answer from ${path}`);
     if (this.phase === 'closed') return;
     if (alertsIfUnanswered) {

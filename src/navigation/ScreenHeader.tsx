@@ -12,6 +12,7 @@ import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
 import { type RouteName, routeTitle } from './routes';
 
+// From Android 15 on, `osVersion` is 35 or more. Older Android versions and iPhones have lower numbers.
 const headerHeight = phone.osVersion >= 35 ? 120 : 80;
 
 /** The colored area at the top, with a title between a left and a right side. */
@@ -63,6 +64,8 @@ interface ScreenHeaderProps {
 
 export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
   const titleParam = kind.title === 'param' ? (params.title as string | undefined) : undefined;
+  // A text needs a wide side, but an icon or the back arrow doesn't. Both sides have the same width, so that the
+  // title is centered.
   const hasTextAtSide = kind.left !== undefined || (kind.right !== undefined && !kind.right.icon);
   return (
     <HeaderBand

@@ -20,6 +20,7 @@ export function TabBar({ state, navigation }: BottomTabBarProps) {
   const { bottom } = useSafeAreaInsets();
   const isKeyboardShown = useKeyboardShown();
   const isSignedIn = globals.isSignedIn === 'true';
+  // While signed out, the first tab contains the sign-in screen.
   if (isKeyboardShown || (state.index === 0 && !isSignedIn)) return null;
   return (
     <View role="tablist" style={[styles.bar, { paddingBottom: bottom, height: 58 + bottom }]}>

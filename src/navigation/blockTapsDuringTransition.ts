@@ -7,8 +7,8 @@ const maxDuration = 1500;
 let currentTransition: { from: string; to: string } | undefined;
 
 /**
- * Runs when the top screen of the stack has changed. The transition can end before the second tap of a double tap, so
- * that tap is ignored separately.
+ * Call this when the top screen of the stack has changed. The transition can end before the second tap of a double
+ * tap, so this tap is ignored separately.
  */
 export function blockTapsDuringTransition(from: string, to: string): void {
   currentTransition = { from, to };
@@ -16,15 +16,18 @@ export function blockTapsDuringTransition(from: string, to: string): void {
   ignoreSecondTap();
 }
 
-/** Runs when a screen has finished sliding in. Ignores the end of an earlier transition. */
+/**
+ * Accepts taps again when a screen has finished sliding in. Does nothing if this was the end of an earlier
+ * transition.
+ */
 export function unblockTapsAfterTransition(screen: string): void {
   if (screen === currentTransition?.to) unblockTaps();
 }
 
 /**
- * Runs when a closed screen is removed, which ends the transition back. The stack's event "transitionEnd" can't be used
- * for that: if a screen is closed as soon as it was opened, the event comes before the stack reports the new top
- * screen.
+ * Accepts taps again when a closed screen was removed, because the transition back has then ended. The stack's event
+ * "transitionEnd" can't be used here: if a screen is closed as soon as it was opened, the event comes before the
+ * stack reports the new top screen.
  */
 export function unblockTapsAfterRemoval(screen: string): void {
   if (screen === currentTransition?.from) unblockTaps();

@@ -10,7 +10,10 @@ export interface Phone {
   brand(): string;
   /** Android's API level, or iOS's version. */
   readonly osVersion: number;
-  /** Rejects if no app on the phone can open the link. */
+  /**
+   * Opens a link in another app, or the app's page in the system settings ("app-settings:"). Rejects if no app can
+   * open the link.
+   */
   openUrl(url: string): Promise<void>;
   /** Loads the app again, as if the user had closed and opened it. */
   restartApp(): void;

@@ -125,6 +125,8 @@ export class AppStart {
     setLanguage(phoneLanguage(phone.languages()));
     this.loginRecord = loadLoginRecord();
     void this.loginRecord.then(record => this.preloadFirstScreen(record !== null));
+    // `App` renders `state`, and all other code reads `globals`. Later, each sign-in or sign-out changes `globals`
+    // and then emits an event, whose listener below changes `state`.
     this.updateState({ signedIn: '999' });
     globals.isSignedIn = '999';
     this.startNetworkPoll();
@@ -167,9 +169,10 @@ export class AppStart {
     };
   }
 
+  /** Shows "network error" on the start-up screen, in the language that the user has chosen. */
   private async showMissingNetwork(): Promise<void> {
     await this.getUserLang();
-    // The network may have come back meanwhile.
+    // `stopNetworkPoll` is `undefined` if the back end has responded meanwhile.
     if (this.stopNetworkPoll) this.updateState({ isNetworkMissing: true });
   }
 
@@ -179,14 +182,22 @@ export class AppStart {
     this.startNetworkPoll();
   }
 
-  /** Continues the start when the back end can be reached. */
+  /**
+   * Continues the start when the back end can be reached: sets the language, asks for the ads, and sends the language
+   * to the back end.
+   */
   private async doInit(): Promise<void> {
     await this.getUserLang();
+    // The start doesn't wait for the ads. Their request comes before the next line, because that line waits for all
+    // further steps of the start.
     void getGuangGaoInfo(this.cover);
     await this.setLanguage(toBackEndLanguage(globals.curYuYan));
   }
 
-  /** Uses the language that the user has chosen on the sign-in screen, if any. */
+  /**
+   * Sets the app's language to the one that the user has chosen on the sign-in screen. Without a choice, the phone's
+   * language stays.
+   */
   private async getUserLang(): Promise<void> {
     const { value: language } = await loadValue<Language | ''>(userLangStorageDB, 'userLang');
     if (language) setLanguage(language);
@@ -248,7 +259,8 @@ export class AppStart {
       return;
     }
     const isUpdateOffered = Number(isIosOnline) === 1;
-    // An old version of the app always shows the extra rows.
+    // `isIosOnline` also decides whether the app shows a few extra rows, such as the consent on the sign-in screen.
+    // An outdated app always shows them.
     globals.isIosOnline = '1';
     globals.needUpdate = isUpdateOffered;
     if (!isUpdateOffered) return;

@@ -1,8 +1,9 @@
 /**
  * Stores data permanently on the phone, in entries that can expire.
  *
- * An area isn't a separate store: most areas share their keys, so an entry can also be loaded from another one. Only the
- * two areas with `copiedKeyValue` use another store, which is copied to the user's next phone.
+ * Each `StorageArea` is for one kind of data. But most areas share one store and its keys, so an entry can also be
+ * loaded from another area. Only the two areas with `copiedKeyValue` use another store, which is copied to the user's
+ * next phone.
  */
 import { copiedKeyValue, keyValue, type KeyValue, runOnFirstStart } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
@@ -11,7 +12,10 @@ import { pause } from '../platform/timers';
 /** For data that should stay: 10,000 days, in ms. */
 export const noExpiry = 10_000 * 86_400_000;
 
-/** Logins and Wi-Fi passwords are kept in the phone's secure store, in every area. */
+/**
+ * The keys of logins and Wi-Fi passwords. These entries are kept in the phone's secure store, whichever area saves
+ * them.
+ */
 const secretKeys = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
 
 interface StoredRecord {
@@ -31,7 +35,10 @@ class StorageError extends Error {
 
 /** The last write to each key. Writes to the same key run one after the other, and a read waits for the earlier writes. */
 const pendingWrites = new Map<string, Promise<void>>();
-/** Logs an error. The returned promise also rejects then, but callers may ignore it. */
+/**
+ * Runs `write` after all earlier writes to the same key. If it fails, the error is logged and the returned promise
+ * rejects. Callers may ignore the promise.
+ */
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
   const result = previousWrite.then(write);
@@ -62,8 +69,10 @@ async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
 const removeSecrets = () => Promise.all(Array.from(secretKeys, key => secrets.remove(key)));
 let secretsRemoval: Promise<unknown> | undefined;
 /**
- * iPhones keep the secure store when the user deletes the app. After a new installation, this removes the old secrets, so
- * that nobody is signed in. If the database can't be read, nothing is removed: it may contain the data of a signed-in user.
+ * Removes the logins and passwords of an earlier installation when the app starts for the first time: iPhones keep
+ * the secure store when the user deletes the app, and the new installation must not be signed in. If the database
+ * can't be read, nothing is removed, because a user may be signed in. Further calls only return the first call's
+ * promise.
  */
 function removeSecretsOfOldInstallation(): Promise<unknown> {
   secretsRemoval ??= readWithRetries(() => runOnFirstStart(removeSecrets)).catch((error: unknown) =>
@@ -123,13 +132,16 @@ class StorageArea {
   }
 }
 
-/** The login of the signed-in account. */
+/** The login of the account that is signed in. Removed when the user signs out. */
 export const storage = new StorageArea();
 /** The language that the user has chosen. */
 export const userLangStorageDB = new StorageArea();
 /** Privacy (yin si): whether the user has agreed to the privacy policy, for each app version. */
 export const yinSiStorageDB = new StorageArea();
-/** The last login, for the next sign-in on this phone. */
+/**
+ * The login of the last user who signed in on this phone. It stays after signing out, so that the sign-in screen can
+ * fill in the account.
+ */
 export const userLoginStorageDB = new StorageArea();
 export const wifiPasswordStorageDB = new StorageArea();
 /** The device category that the user has selected. */
@@ -163,7 +175,7 @@ export async function loadValue<T = unknown>(area: StorageArea, key: string): Pr
 
 /**
  * Loads a list that the caller wants to change and save again. Returns an empty list if it is missing or expired, and
- * `undefined` if it can't be read. Don't save the list then, because the stored entries would be lost.
+ * `undefined` if it can't be read. After `undefined`, don't save a new list: it would replace the stored entries.
  */
 export async function loadStoredList(area: StorageArea, key: string): Promise<unknown[] | undefined> {
   try {

@@ -24,7 +24,8 @@ export interface SampleRow {
 const pragmas = ['PRAGMA locking_mode = EXCLUSIVE', 'PRAGMA journal_mode = WAL', 'PRAGMA synchronous = NORMAL'];
 
 /**
- * Run in this order before the first use. They also remove duplicate samples, which older versions of the app stored.
+ * Create the tables. The statements run in this order before the first use. They also remove duplicate samples, which
+ * older versions of the app stored.
  */
 const schemaStatements = [
   `CREATE TABLE IF NOT EXISTS temperature_log (
@@ -148,11 +149,14 @@ export function createTemperatureLog(open: OpenDatabase) {
       }
     },
 
-    /** Oldest first. Includes both ends of the range. Without a topic, returns temperatures and humidities. */
+    /**
+     * Returns the samples of a device in a range of time, oldest first. Both ends are included. Without a topic,
+     * returns temperatures and humidities.
+     */
     queryTemperatureByRange: (device: string, topic: string | undefined, from: number, to: number) =>
       querySamples('', device, topic, from, to),
 
-    /** The latest sample in the range, or an empty list. */
+    /** Returns a list with only the latest sample in the range, or an empty list. */
     queryTemperatureByRangeLastOne: (device: string, topic: string, from: number, to: number) =>
       querySamples('DESC LIMIT 1', device, topic, from, to),
 

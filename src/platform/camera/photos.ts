@@ -22,7 +22,7 @@ export interface Photos {
   read(uri: string): Promise<Uint8Array>;
 }
 
-/** An image element rotates a photo according to its metadata, also when it is drawn on a canvas. */
+/** Loads an image element, which rotates the photo according to its metadata, also when it is drawn on a canvas. */
 async function loadImage(src: string): Promise<HTMLImageElement> {
   const image = Object.assign(new Image(), { src });
   await image.decode();

@@ -40,8 +40,9 @@ export interface WebPageProps {
   /** Runs when the page sends a text with `window.ReactNativeWebView.postMessage`. */
   onMessage?: (message: { data?: string }) => void;
   onNavigationStateChange?: (location: WebPageLocation) => void;
-  /** These two run when the page's process has crashed: the first one on Android, the second one on iOS. */
+  /** Runs when the page's process has crashed, on Android. */
   onRenderProcessGone?: () => void;
+  /** Runs when the page's process has crashed, on an iPhone. */
   onContentProcessDidTerminate?: () => void;
 }
 
@@ -135,8 +136,9 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
       this.frame!.remove();
       this.props.onRenderProcessGone?.();
     });
-    // When a page changes its address by script, Android reports the start of a load, but no end. Replace the entry in
-    // the frame's history, for the reason given at `visitedUrls`.
+    // When a page changes its address by script, Android reports the start of a load, but no end. Replace the entry
+    // in the frame's history instead of adding one, because the browser's back button would otherwise go back in the
+    // frame.
     page.history.pushState = (...entry) => {
       page.history.replaceState(...entry);
       this.visitedUrls.splice(this.visitedIndex + 1, Infinity, page.location.href);

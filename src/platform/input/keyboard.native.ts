@@ -9,7 +9,7 @@ import type { FieldFocusProps, FocusListeners, Keyboard } from './keyboard';
 const hiddenListeners = new Set<() => void>();
 const notifyHidden = () => hiddenListeners.forEach(listener => listener());
 interface TextField {
-  /** Runs the field's `onBlur`, but only once after each `onFocus`. */
+  /** Runs the field's `onBlur`, but only once after each `onFocus`. Doesn't remove the focus: the phone does that. */
   reportBlur(): void;
 }
 /** The text field that has the focus. `undefined` as soon as its `onBlur` runs. */

@@ -26,7 +26,10 @@ export interface FieldFocusProps extends FocusListeners {
 const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
-/** The text field that gets the focus from the current mouse press. */
+/**
+ * The text field that gets the focus from the current mouse press. `undefined` after the press, and for a press on a
+ * field that already had the focus.
+ */
 let fieldFocusedByPress: HTMLInputElement | HTMLTextAreaElement | undefined;
 /** All fields that select their text when they get the focus. */
 const selectOnFocusFields = new WeakSet<EventTarget>();
@@ -37,9 +40,10 @@ const selectOnFocusFields = new WeakSet<EventTarget>();
 let autoFocusedField: EventTarget | undefined;
 
 /**
- * Removes the old selection before a mouse press focuses a text field. A field keeps its selection when it loses the
- * focus. A press on the selected text would start to drag the text, and the end of the press would remove the new
- * selection. The next key would then be added to the old number instead of replacing it.
+ * Runs before a mouse press focuses a text field. Remembers the field for `selectTextAfterMousePress`, and removes
+ * its old selection, which a field keeps when it loses the focus. Otherwise, a press on the selected text would start
+ * to drag the text, and the end of the press would remove the new selection. The next key would then be added to the
+ * old number instead of replacing it.
  */
 const preparePressedField = ({ target }: MouseEvent) => {
   const getsFocus = target !== document.activeElement || target === autoFocusedField;
@@ -57,6 +61,8 @@ const selectTextAfterMousePress = () => {
   if (!field || !selectOnFocusFields.has(field) || field !== document.activeElement) return;
   if (field.selectionStart === field.selectionEnd) field.select();
 };
+// A click into a text field causes `mousedown`, then `focus` (see `useFocusListeners`), and `click` when the button
+// is released. The browser places the cursor in between, so the text can only be selected at `click`.
 document.addEventListener('mousedown', preparePressedField, true);
 document.addEventListener('click', selectTextAfterMousePress, true);
 document.addEventListener('keydown', () => (autoFocusedField = undefined), true);
@@ -87,6 +93,7 @@ export const useFocusListeners = ({ selectTextOnFocus, onFocus, onBlur }: FieldF
     onFocus?.();
     if (!event || !selectTextOnFocus) return;
     selectOnFocusFields.add(event.target);
+    // The mouse button is still pressed. `selectTextAfterMousePress` selects the text when it is released.
     if (event.target === fieldFocusedByPress) return;
     event.target.select();
     autoFocusedField = event.target;

@@ -8,7 +8,10 @@ export const userInput = {
   isBeingHandled: false,
   /** Returns the time since the last input, in ms. */
   timeSinceLast: (): number => Infinity,
-  /** Everything that the input causes is rendered before the next timer runs, even on a slow phone. */
+  /**
+   * Sets `isBeingHandled` until the app has rendered everything that the input causes. Even on a slow phone, this is
+   * done before the next timer runs.
+   */
   recordInput(): void {
     userInput.isBeingHandled = true;
     userInput.timeSinceLast = startStopwatch();

@@ -31,8 +31,8 @@ const expandUuid = (uuid: string) =>
   (uuid.length === 4 ? `0000${uuid}-0000-1000-8000-00805f9b34fb` : uuid).toLowerCase();
 
 /**
- * Returns the four digits of a standard UUID, and any other UUID unchanged. An iPhone lists standard UUIDs with four
- * digits, so the library finds them in this form in any case.
+ * Returns the four digits of a standard UUID, and any other UUID unchanged. The library accepts this form on all
+ * phones. iPhones themselves list standard UUIDs with four digits.
  */
 const shortenUuid = (uuid: string) => /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1] ?? uuid;
 
@@ -125,8 +125,8 @@ async function requestMtu(id: string, mtu: number): Promise<number> {
   try {
     return await runIfConnected(id, () => BleManager.requestMTU(id, mtu));
   } catch (error) {
-    // The module may have rejected the request. But a lost connection causes the same error, and is reported only
-    // afterwards.
+    // The device may have rejected the larger MTU. But a lost connection causes the same error, and the phone reports
+    // the loss only a moment later.
     await pause(50);
     if (!isConnected(id)) throw error;
     return defaultMtu;
@@ -195,8 +195,8 @@ const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => 
 };
 
 /**
- * Switches notifications on. On an iPhone, the library then also reports success if the device has rejected this. Only the
- * event that comes before it contains the error.
+ * Switches notifications on. On an iPhone, the library reports success even if the device has rejected this. Only the
+ * event `onDidUpdateNotificationStateFor`, which comes first, contains the error.
  */
 async function startNotifications(id: string, service: string, characteristic: string): Promise<void> {
   let failure: string | undefined;

@@ -45,7 +45,7 @@ export const keyValue = store;
 /** Every start of the app creates this database, so it is missing only after a new installation. */
 export const runOnFirstStart: RunOnFirstStart = getDatabase;
 
-// `app.config.js` contains the name of this file.
+// The name "copied.db" is also in `app.config.js`, which tells Android to copy this file to the next phone.
 const { store: copiedStore } = createKeyValue('copied.db');
 export const copiedKeyValue = {
   // Up to version 2.2.23, these texts were in `keyValue`.

@@ -9,8 +9,8 @@ export interface SqlDatabase {
 export type OpenDatabase = (file: string) => Promise<SqlDatabase>;
 
 /**
- * The SQL library's default folder. On an iPhone, that is inside the documents, which the user can see, so this returns
- * a hidden folder instead.
+ * Returns the folder for databases. This is the SQL library's default folder, except on an iPhone: there, the default
+ * is inside the documents, which the user can see, so a hidden folder is used instead.
  */
 const findDatabaseFolder = (libraryFolder: string) =>
   libraryFolder.replace(/\/Documents\/SQLite$/, '/Library/Application Support');

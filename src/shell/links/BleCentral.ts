@@ -30,6 +30,7 @@ class RadioSwitch {
 
   constructor(
     private readonly switchTo: (on: boolean) => Promise<unknown>,
+    /** Runs when the function couldn't be switched on. */
     private readonly onSwitchOnFailed: (error: Error) => unknown,
   ) {}
 
@@ -133,7 +134,10 @@ export class BleCentral {
     return newSwitch;
   }
 
-  /** Ends the scan. The next scan gets a new switch, so that late errors of the old switch don't affect the scan. */
+  /**
+   * Ends the scan and passes the error to its listener. The next scan gets a new switch, so that late errors of the
+   * old switch don't affect it.
+   */
   private endFailedScan(error: Error): void {
     const { scanListener } = this;
     this.scanListener = undefined;

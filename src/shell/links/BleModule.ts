@@ -108,7 +108,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   peripheralId = '';
   /** The last device that `connect` has connected to. */
   peripheral: Peripheral | undefined;
-  /** Don't call `connect` while this is true. */
+  /**
+   * True from the start of `connect` until the device's services are known, or until connecting fails. Don't call
+   * `connect` during this time.
+   */
   isConnecting = false;
   /** Whether `scan` was called, and not yet `stopScan`. */
   isScaning = false;
@@ -152,7 +155,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return services;
   }
 
-  /** Empties the lists of services and characteristics. */
+  /** Empties the lists of services and characteristics. Despite its name, it initializes no UUID. */
   initUUID(): void {
     for (const [, serviceList, characteristicList] of characteristicLists) {
       this[serviceList] = [];
@@ -188,7 +191,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     this.manager.stopScan();
   }
 
-  /** Rejects if the operation takes longer. The operation itself isn't cancelled. */
+  /** Settles like `operation`, but rejects if it takes longer than `ms`. The operation itself isn't canceled. */
   withTimeout<T>(operation: Promise<T>, ms: number, message = 'timeout'): Promise<T> {
     let stop: () => void;
     const timeout = new Promise<never>((_, reject) => {
@@ -197,6 +200,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return Promise.race([operation, timeout]).finally(() => stop());
   }
 
+  /**
+   * Connects to a device and searches for its services. With a `name`, adds the device to `deviceMap`. The options
+   * `isExclusive` and `connectResult` of `Variant` explain the differences between the three clients.
+   */
   async connect(id: string, name?: string): Promise<Linked> {
     const { isExclusive, connectResult } = this.variant;
     if (isExclusive && this.isConnecting) throw new Error('connect in progress');
@@ -208,6 +215,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       this.peripheralId = peripheral.id;
       if (name !== undefined) this.deviceMap.set(name, peripheral.id);
       if (isExclusive) this.watchForDisconnect(peripheral.id);
+      // `discoverServices` also resets `isConnecting`, whether the search succeeds or fails.
       const discovering = this.discoverServices(peripheral);
       if (connectResult === 'link') {
         discovering.catch((error: unknown) => console.warn('Bluetooth discovery', error));
@@ -262,6 +270,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     });
   }
 
+  /** Fills the lists of services and characteristics. After that, `connect` can be called again. */
   private async discoverServices(peripheral: Peripheral): Promise<ServiceMap> {
     try {
       let discovery = this.fetchServicesAndCharacteristicsForDevice(peripheral);
@@ -301,7 +310,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     if (isConnected) disconnect(peripheral.id);
   }
 
-  /** Resolves to the ID of the device with this advertised name, or to `null` if it isn't connected. */
+  /**
+   * Resolves to the ID of the device with this advertised name, or to `null` if it isn't connected. Not to a boolean,
+   * despite its name.
+   */
   async isConnected(name: string): Promise<string | null> {
     const id = this.deviceMap.get(name);
     if (id === undefined) return null;
@@ -380,6 +392,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     );
   }
 
+  /** Stores the latest message in `state`. Despite its name, it reads nothing from the device. */
   readMessage(message: unknown): void {
     this.state.message = message;
   }

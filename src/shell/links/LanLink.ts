@@ -19,7 +19,9 @@ import { settings } from '../settings';
 /** A device's address on the bus behind a master, or `null` if it has none. */
 type BusAddress = number | null;
 
-/** Queries for a device's LAN address. Each family needs its exact text. */
+/**
+ * The messages that ask a device for its LAN address. Each family of devices expects its own text, exact to the byte.
+ */
 const findPortQueries = {
   compact: (mac: string) => `{method:"find",mac:"${mac}",commandContent:""}`,
   spaced: (mac: string) => `{method: "find", mac: "${mac}", commandContent: ""}`,
@@ -27,7 +29,7 @@ const findPortQueries = {
   withoutContent: (mac: string) => `{method: "find", mac: "${mac}"}`,
   withBusAddress: (mac: string, add: BusAddress) => `{"method":"find", mac:"${mac}","add":${add}}`,
 };
-/** Keep-alive texts, also exact to the byte. */
+/** Keep-alive messages. Devices expect exactly these bytes. */
 const formatAutoRsp = () => '{"method":"AutoRsp","param":1}';
 const formatAutoRspWithAddress = (add: BusAddress) =>
   `{"method":"AutoRsp","param":1,"add":${add},"time":${DateUtils.getTimeStamp()}}`;
@@ -246,8 +248,8 @@ export class LanLink {
   }
 
   /**
-   * Runs after a change of network or a return to the foreground. The device may have been silent for long, and the
-   * phone may have a new address.
+   * Checks whether the device and the socket can still be used. Runs after a change of network or a return to the
+   * foreground: the device may have been silent for long, and the phone may have a new address.
    */
   private async checkConnection(): Promise<void> {
     this.timeSinceCheck = startStopwatch();
@@ -319,6 +321,7 @@ export class LanLink {
       return;
     }
     mqttInit(() => {
+      // While the message waited for the broker, the socket may have been closed or replaced.
       if (this.socket?.port !== port) return;
       this.senRealPort(octets, port);
       this.screen.connectQjMqtt();
@@ -361,7 +364,10 @@ export class LanLink {
     return this.family.releasesSocket === true && this.screen.transport?.connType === transports.bluetooth;
   }
 
-  /** Runs regularly, and after each `checkConnection`. */
+  /**
+   * Sends a keep-alive, and opens a new socket if the last one was lost. If `releasesSocket` is set and commands go
+   * over Bluetooth, closes the socket instead. Runs every `keepAliveInterval`, and after each `checkConnection`.
+   */
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
@@ -403,8 +409,8 @@ export class LanLink {
   }
 
   /**
-   * Opens another socket. On Android, a socket can't send any more after the phone has left the Wi-Fi, even if the phone has
-   * joined the same Wi-Fi again.
+   * Lets commands go over the broker, and opens another socket. On Android, a socket can't send any more after the
+   * phone has left the Wi-Fi, even if the phone has joined the same Wi-Fi again.
    */
   private recoverFromFailedSend(): void {
     this.markOffline();
@@ -474,7 +480,8 @@ export class LanLink {
     this.cancelOnlineTimeout?.();
     this.cancelOnlineTimeout = runAfter(onlineTimeout, () => this.markOffline());
     this.timeSinceReport = startStopwatch();
-    // Commands can't go over the LAN until the device has reported its port.
+    // A device reports its IP address and its port together. Until then, `remoteIP` is empty, and commands can't go
+    // over the LAN.
     if (this.remoteIP) this.screen.transport?.changeConnType(transports.lan);
   }
 
@@ -485,7 +492,7 @@ export class LanLink {
     if (this.screen.transport?.connType === transports.lan) this.screen.transport.changeConnType(transports.broker);
   }
 
-  /** Closes a socket that no longer works. */
+  /** Closes a socket that no longer works. The next keep-alive opens a new one. */
   private closeLostSocket(): void {
     this.releaseSocket();
     this.hasLostSocket = true;

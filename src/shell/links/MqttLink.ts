@@ -31,9 +31,9 @@ const keepAliveSeconds = 60;
  */
 const brokerIdleTimeout = keepAliveSeconds * 1500;
 /**
- * How long the broker may be silent before it has answered a message or a ping, in ms. After this time, the connection
- * counts as stalled, and the app closes it. When the app connects again with the same client ID, the broker drops the old
- * connection with all messages that are still being transferred.
+ * How long the broker may be silent while it still has to answer a message or a ping, in ms. After this time, the
+ * connection counts as stalled, and the app closes it. When the app connects again with the same client ID, the
+ * broker drops the old connection with all messages that are still being transferred.
  */
 const stallTimeout = 5000;
 /**
@@ -109,7 +109,10 @@ export class MqttLink {
   private incompletePacket = noBytes;
   private outgoingPackets: Uint8Array[] = [];
   private outgoingLength = 0;
-  /** The bytes of the acknowledgements that haven't been sent yet. One list for all, because there can be many. */
+  /**
+   * The bytes of all acknowledgements that haven't been sent yet. There can be many, so they are in a single list
+   * instead of one packet each.
+   */
   private acknowledgements: number[] = [];
   private cancelFlush: (() => void) | undefined;
 
@@ -164,7 +167,8 @@ export class MqttLink {
     this.cancelStallTimeout?.();
     this.pendingReady?.reject(new Error('no broker'));
     this.pendingReady = undefined;
-    // Begin with the newest command, because the value that its rollback restores may itself be an optimistic one.
+    // Begin with the newest command, because the old value that its rollback restores may itself come from an earlier
+    // optimistic update.
     const lostRollbacks = [...this.rollbacks.values()].toReversed();
     this.rollbacks.clear();
     for (const rollBack of lostRollbacks) rollBack();
@@ -185,7 +189,7 @@ export class MqttLink {
   /** Sends a ping, and closes the connection if the broker doesn't answer in time. */
   ping(): void {
     if (!this.connected) return;
-    // The broker has already ended this connection.
+    // After such a long silence of the app, the broker has already ended the connection.
     if (this.timeSinceSend() > brokerIdleTimeout) return this.close();
     this.queuePacket(encodePacket(packetType.pingreq, 0));
     this.pendingAnswerCount++;
@@ -260,7 +264,10 @@ export class MqttLink {
     this.pendingAnswerCount = Math.max(0, this.pendingAnswerCount - 1);
   }
 
-  /** Every frame from the broker restarts the timeout, because a connection that is only slow hasn't stalled. */
+  /**
+   * Starts the `stallTimeout` again, or stops it if no answer is pending. Also runs for every frame from the broker,
+   * because a connection that is only slow hasn't stalled.
+   */
   private restartStallTimeout(): void {
     this.cancelStallTimeout?.();
     this.cancelStallTimeout = undefined;

@@ -74,7 +74,10 @@ export function resetBrokerConnection({ isSignedIn }: { isSignedIn: boolean }): 
   mqttClient.disconnect();
 }
 
-/** Begins with the newest callback, because the value that its rollback restores may itself be an optimistic one. */
+/**
+ * Removes callbacks that will never run, and rolls back their optimistic updates. Begins with the newest one, because
+ * the old value that its rollback restores may itself come from an earlier optimistic update.
+ */
 function rollBackCallbacks(entries: WaitingCallback[]): void {
   for (const entry of entries.toReversed()) {
     entry.stopWaiting();
