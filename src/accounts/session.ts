@@ -4,7 +4,7 @@ import { phone as device } from '../platform/phone';
 import { pause } from '../platform/timers';
 import type { LoginRecord } from '../shell/AppStart';
 import { alert } from '../shell/alerts';
-import { emit } from '../shell/events';
+import { emit, reloadDeviceList } from '../shell/events';
 import { type BackEndLanguage, globals, startAccountCheck } from '../shell/globals';
 import { t } from '../shell/i18n';
 import { resetBrokerConnection } from '../shell/links/mqtt';
@@ -120,7 +120,7 @@ export async function saveNewPhone(phone: string): Promise<void> {
   globals.curUserPhone = phone;
   emit('accountChanged', { phone });
   // Reload the device list: it subscribes to notices of new shares, and their topic contains the account.
-  emit('refSheBeiFenLei');
+  reloadDeviceList();
   const isSameAccount = startAccountCheck();
   const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {
     const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);

@@ -124,3 +124,6 @@ export function addListener<E extends EventName>(name: E, listener: (...payload:
   eventListeners.add(ownListener);
   return { remove: () => void eventListeners.delete(ownListener) };
 }
+
+/** Makes the device list load its categories and devices again. */
+export const reloadDeviceList = (): void => void emit('refSheBeiFenLei');

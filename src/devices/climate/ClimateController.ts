@@ -1,6 +1,6 @@
 /** The base class for the screens of climate controllers, which regulate temperature and humidity. */
 import { Screen, observableState } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -100,7 +100,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   getUnitSign({ isTemperature }: Channel): string {

@@ -6,7 +6,7 @@ import { SHA256 } from 'crypto-es';
 
 import { Screen, observableState } from '../../navigation/Screen';
 import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
-import { emit } from '../../shell/events';
+import { emit, reloadDeviceList } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t, type TextKey } from '../../shell/i18n';
 import { fillPlaceholders } from './fillPlaceholders';
@@ -85,7 +85,7 @@ export class RewardedVideo extends Screen<RewardedVideoParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Initializes the ad network's module. */

@@ -3,7 +3,7 @@ import { action } from 'mobx';
 
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { asOptionalText } from '../../shell/backEnd/records';
@@ -88,7 +88,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Subscribes to the pad's topics and sends the first queries. */

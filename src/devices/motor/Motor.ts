@@ -3,7 +3,7 @@
  * and the LAN.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
 import { showOptimistically } from '../../shell/links/optimisticUpdates';
@@ -49,7 +49,7 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** "Firmware upgrade" of the Wi-Fi module. */

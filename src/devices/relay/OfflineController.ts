@@ -3,7 +3,7 @@
  * product's name. The device is controlled over the network like any other.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
@@ -70,7 +70,7 @@ export class OfflineController extends Screen<DeviceParams> {
 
   protected override onClose() {
     // Reload the device list.
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /**

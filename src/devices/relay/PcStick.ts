@@ -1,7 +1,7 @@
 /** The screen of a power-on stick, which switches a computer on and off and reports the computer's state. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
@@ -69,7 +69,7 @@ export class PcStick extends Screen<DeviceParams> {
 
   protected override onClose() {
     // Reload the device list.
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   private applyStatus([activity, startsOnPower, notice, keyLock, autoOff, minutes]: unknown[]) {

@@ -1,7 +1,7 @@
 /** The screen of a single relay. One product also has a PWM output. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { emit } from '../../shell/events';
+import { emit, reloadDeviceList } from '../../shell/events';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -100,7 +100,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   protected override onClose() {
     // Query the relay's status for its tile, and reload the device list.
     emit('findnowstatus', this.mac);
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Switches the relay on or off. */

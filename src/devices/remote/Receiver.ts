@@ -3,7 +3,7 @@
  * and make the receiver learn which signals of a remote control belong to them.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import { escapeJson } from '../../shell/backEnd/rest';
@@ -107,7 +107,7 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   private applyStatus([notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey]: unknown[]) {

@@ -1,7 +1,7 @@
 /** The screen of thermostats with one relay. Liquid level controllers use it too. */
 import type { RouteName } from '../../navigation/routes';
 import { type ScreenNavigation, Screen } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { keepChinese } from '../../shell/i18n';
 import type { IconName } from '../../widgets/Icon';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
@@ -113,7 +113,7 @@ export class Thermostat extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** "More operations": opens the settings page. */

@@ -3,7 +3,7 @@ import { reaction } from 'mobx';
 
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { emit } from '../../shell/events';
+import { reloadDeviceList } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { showOptimistically } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
@@ -92,7 +92,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Whether the firmware supports the choice of a time zone and the automatic backlight. */

@@ -1,7 +1,7 @@
 /** The screen of a master. It lists the power supplies on the master's bus, and sends commands to them. */
 import { observableState, Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
@@ -94,7 +94,7 @@ export class SlaveList extends Screen<DeviceParams> {
   protected override onClose() {
     this.link.close();
     // Reload the device list.
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Subscribes to the master's topics, and queries its slaves and its LAN address. */

@@ -3,7 +3,7 @@
  * request has closed, so that all screens show the new state.
  */
 import type { Screen } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { emit, reloadDeviceList } from '../../../shell/events';
 import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
 
 export const deviceEndpoints = {
@@ -19,8 +19,6 @@ export const deviceEndpoints = {
   },
   deleteUserDevice: { path: '/api/userDevice/deleteUserDevice', params: ['businessId'] },
 } satisfies Record<string, Endpoint>;
-
-const reloadDeviceList = () => emit('refSheBeiFenLei');
 
 /**
  * The time of the request that gave each device its current name, by `businessId`. If the response to an older request arrives

@@ -1,7 +1,7 @@
 /** The screen that creates a category. */
 import { categoryEndpoints } from '../../../accounts/categories';
 import { Screen, observableState } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { emit, reloadDeviceList } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 
 export class AddCategory extends Screen {
@@ -12,7 +12,7 @@ export class AddCategory extends Screen {
 
   protected override notifyScreensBelow() {
     emit('refFenLeiGuanLi');
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Creates the category, then closes the screen. */

@@ -5,7 +5,7 @@ import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
@@ -81,7 +81,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   protected override onClose() {
     // Reload the device list.
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** Subscribes to the meter's topics and sends the first queries. */

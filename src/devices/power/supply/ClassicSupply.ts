@@ -4,7 +4,7 @@
  */
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { type ConnType, transports } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
@@ -82,7 +82,7 @@ export class ClassicSupply extends SupplyScreen {
 
   protected override onClose() {
     // Reload the device list.
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /**

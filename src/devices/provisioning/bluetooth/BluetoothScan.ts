@@ -7,7 +7,7 @@ import { Screen, observableState } from '../../../navigation/Screen';
 import type { BleEvents } from '../../../platform/network/ble';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
@@ -64,7 +64,7 @@ export class BluetoothScan extends Screen<AddingParams> {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   // Searching

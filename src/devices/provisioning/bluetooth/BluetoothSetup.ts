@@ -4,7 +4,7 @@
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { t, type TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
@@ -79,7 +79,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   start(): void {

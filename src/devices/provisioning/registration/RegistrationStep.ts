@@ -1,7 +1,7 @@
 /** The base class of screens where the user names a new device, and which register it when its MAC address is known. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { NetworkParams } from '../params';
 import type { Naming } from './Naming';
@@ -27,7 +27,7 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** "Save device": registers the device, and shows an overlay meanwhile. */

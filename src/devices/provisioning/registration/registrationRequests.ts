@@ -4,7 +4,7 @@
  */
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import type { Screen } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
 import type { AddingParams } from '../params';
 
@@ -60,7 +60,7 @@ export async function createUserDevice(
   const text = formatRegistration(device, quote);
   const releaseDisplay = screen.keepDisplayOn();
   const onAnswerAfterClose = ({ success }: ApiResult) => {
-    if (success) emit('refSheBeiFenLei');
+    if (success) reloadDeviceList();
   };
   const answer = await screen.sendRequest({ ...registrationEndpoint, text }, {}, { onAnswerAfterClose });
   releaseDisplay();

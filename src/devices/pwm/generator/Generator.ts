@@ -5,7 +5,7 @@
 import { runInAction } from 'mobx';
 
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { joinTexts, t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { ignoreSecondTap } from '../../../widgets/overlay/shield';
@@ -96,7 +96,7 @@ export class Generator extends Screen<DeviceParams> {
 
   protected override onClose() {
     this.link.close();
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   private applyStatus(param: unknown[]): void {

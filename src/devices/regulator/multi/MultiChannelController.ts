@@ -6,7 +6,7 @@ import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import type { RouteName } from '../../../navigation/routes';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { joinTexts, t } from '../../../shell/i18n';
 import type { Message } from '../../../shell/links/MqttConnection';
 import type { Report } from '../../../shell/links/report';
@@ -83,7 +83,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /** The panels of the channels in the last report. */

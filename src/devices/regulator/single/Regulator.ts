@@ -3,7 +3,7 @@ import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { emit } from '../../../shell/events';
+import { emit, reloadDeviceList } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
@@ -138,7 +138,7 @@ export class Regulator extends Screen<RegulatorParams> {
   }
 
   protected override onClose() {
-    if (!this.params.isDuoLu) emit('refSheBeiFenLei');
+    if (!this.params.isDuoLu) reloadDeviceList();
     emit('refDuoLuGaiLanParam');
   }
 

@@ -7,7 +7,7 @@ import { openNetworkSettings } from '../../../platform/network/openNetworkSettin
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { alert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { createNotificationReader } from '../../../shell/links/createNotificationReader';
 import { parseReportOrList, type Report } from '../../../shell/links/report';
@@ -65,7 +65,7 @@ export class TestConsole extends Screen {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   private async checkBlueLocation(): Promise<void> {

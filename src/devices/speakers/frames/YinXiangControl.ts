@@ -4,7 +4,7 @@
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BluetoothManager } from '../../../shell/links/BleModule';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
@@ -62,7 +62,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   // Connection

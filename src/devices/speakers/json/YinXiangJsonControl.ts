@@ -5,7 +5,7 @@
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { createNotificationReader } from '../../../shell/links/createNotificationReader';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
@@ -95,7 +95,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   protected override onClose(): void {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   override toast(text: string): void {

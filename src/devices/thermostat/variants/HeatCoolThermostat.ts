@@ -1,6 +1,6 @@
 /** The screen of a thermostat with one relay for heating and one for cooling. */
 import { Screen } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
@@ -48,6 +48,6 @@ export class HeatCoolThermostat extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 }

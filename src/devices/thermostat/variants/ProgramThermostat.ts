@@ -1,6 +1,6 @@
 /** The screen of a thermostat with a temperature program. */
 import { Screen } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { keepChinese } from '../../../shell/i18n';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
@@ -65,6 +65,6 @@ export class ProgramThermostat extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 }

@@ -1,7 +1,7 @@
 /** The screen of a thermostat that logs when it was on, off or in alarm. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
-import { emit } from '../../../shell/events';
+import { reloadDeviceList } from '../../../shell/events';
 import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import type { LogRecord } from '../../kit/history/cloudLog';
 import { formatLogTime } from '../../kit/history/samples';
@@ -85,7 +85,7 @@ export class RunLogThermostat extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    emit('refSheBeiFenLei');
+    reloadDeviceList();
   }
 
   /**
