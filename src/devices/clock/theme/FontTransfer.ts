@@ -110,8 +110,8 @@ export class FontTransfer {
   }
 
   /**
-   * Closes the progress dialog and shows a toast. The app then ignores the rest of the transfer: a running request isn't
-   * aborted, and the clock doesn't stop its downloads.
+   * Closes the progress dialog, and shows the toast if there is one. The app then ignores the rest of the transfer: a
+   * running request isn't aborted, and the clock doesn't stop its downloads.
    */
   endTransfer(toast?: string): void {
     this.stopCountdown?.();
