@@ -109,7 +109,8 @@ export class OfflineCheck {
     this.contradictionCount = this.isContradictory ? this.contradictionCount + 1 : 0;
     this.isContradictory = false;
     const mayBeOffline = this.isReportedOffline && this.options.isShownOnline();
-    if (mayBeOffline) this.waitForOnlineReport(this.contradictionCount > 1 ? slowReplyTimeout : replyTimeout);
+    const timeout = this.contradictionCount > 1 ? slowReplyTimeout : replyTimeout;
+    if (mayBeOffline) this.waitForOnlineReport(timeout);
     this.options.query();
   }
 

@@ -137,8 +137,9 @@ export class SubpageLink {
   get connType(): ConnType {
     const { connType } = this.state;
     if (!this.kind.commandTransports.includes(connType)) return transports.broker;
-    if (connType === transports.lan && this.lan?.toRouteParams().connType !== transports.lan) return transports.broker;
-    return connType;
+    if (connType !== transports.lan) return connType;
+    const isLanConnected = this.lan?.toRouteParams().connType === transports.lan;
+    return isLanConnected ? transports.lan : transports.broker;
   }
 
   /** Whether the device can be reached. Don't use this in subpages with their own handler for "returnisonline". */

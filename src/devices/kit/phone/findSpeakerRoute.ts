@@ -5,5 +5,6 @@ import type { RouteName } from '../../../navigation/routes';
 export function findSpeakerRoute(name: string): RouteName | undefined {
   // The only speaker that is controlled with JSON messages. All others use binary frames.
   if (name.trim().toLowerCase() === 'velmorax-app-26') return 'BlueYinXiangJsonControlScreen';
-  return /^(velmorax?-app|ko|bvn|qz)/i.test(name) ? 'BlueYinXiangControlScreen' : undefined;
+  const isKnownSpeaker = /^(velmorax?-app|ko|bvn|qz)/i.test(name);
+  return isKnownSpeaker ? 'BlueYinXiangControlScreen' : undefined;
 }

@@ -31,6 +31,8 @@ export class SupplyUnits {
    */
   get reportedUnits(): SupplyValues | undefined {
     const { getStatus } = this.screen.params;
-    return this.state.units && getStatus ? parseUnits(getStatus()) : this.state.units;
+    const { units } = this.state;
+    if (!units || !getStatus) return units;
+    return parseUnits(getStatus());
   }
 }
