@@ -22,8 +22,8 @@ export const midnightDaysBefore = (date: Date, days: number): number =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime() / 1000;
 
 /**
- * Parses the format of `formatLogTime`, which `Date` can't parse in the phones' JavaScript engine. Returns Unix
- * seconds.
+ * Parses a time from `formatLogTime`, and returns Unix seconds. `Date` can't parse this format in the JavaScript engine of
+ * phones.
  */
 function parseLogTime(time: string): number {
   const [year = NaN, month = NaN, day = NaN, hours = NaN, minutes = NaN, seconds = NaN] = time

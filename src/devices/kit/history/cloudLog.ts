@@ -82,6 +82,7 @@ export async function getAllLogPages(
   for (let pageNumber = 1; shouldContinue() && isSameAccount(); pageNumber++) {
     const page = await getLogPage(query, pageNumber);
     if (page.kind !== 'records') return page;
+    // Two pages with the same first and last record are the same page.
     const pageKey = JSON.stringify([page.records[0], page.records.at(-1)]);
     if (seenPages.has(pageKey) || pageNumber > maxPageCount(query)) {
       console.log('the log has no end');

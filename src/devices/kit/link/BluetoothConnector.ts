@@ -216,7 +216,7 @@ export class BluetoothConnector {
 
   private cancelMonitor = (): void => undefined;
 
-  /** Subscribes to the module's notifications. */
+  /** Subscribes to the module's notifications. Rejects the module if a report shows that it belongs to another device. */
   private monitorAfter(): void {
     const { id } = this.link;
     this.cancelMonitor();

@@ -236,6 +236,7 @@ export class BrokerLink {
     mqttClient.keepSubscribed(topic, qos, this);
   }
 
+  /** Handles each message that the app receives from the broker, also on topics of other screens. */
   private readonly onMessageReceived = (message: Message): void => {
     const { reportHandlers, listHandlers, onMessage } = this.options;
     const { destinationName: topic, retained: isStored } = message;
@@ -253,6 +254,7 @@ export class BrokerLink {
     }
     const isPresentReport = hasReportHandler && content !== undefined && !isStored;
     if (isPresentReport) {
+      // The device has just sent this report, so it is online, and the screen's values are up to date.
       this.isOutdated = false;
       this.onlineReports.handleOtherReport();
     }

@@ -138,8 +138,9 @@ export class SubpageLink {
     const { connType } = this.state;
     if (!this.kind.commandTransports.includes(connType)) return transports.broker;
     if (connType !== transports.lan) return connType;
-    const isLanConnected = this.lan?.toRouteParams().connType === transports.lan;
-    return isLanConnected ? transports.lan : transports.broker;
+    // The previous screen may have switched to another transport meanwhile.
+    const isLanInUse = this.lan?.toRouteParams().connType === transports.lan;
+    return isLanInUse ? transports.lan : transports.broker;
   }
 
   /** Whether the device can be reached. Don't use this in subpages with their own handler for "returnisonline". */

@@ -8,6 +8,7 @@ import { createLinkRow, type ValueRow } from './rows';
 
 type Page = Screen<SettingsParams> & { info: ProductInfo };
 
+/** Opens the log of the device's operations. */
 export function createOperationLogRow({ params, navigation }: Page, route: RouteName, extraParams?: object): ValueRow {
   const { macAddress, title } = params;
   return createLinkRow('log', 'DIANYUAN操作日志', () =>
@@ -15,6 +16,7 @@ export function createOperationLogRow({ params, navigation }: Page, route: Route
   );
 }
 
+/** Opens the setting that says how often the device uploads its values to the cloud. */
 export function createUploadFrequencyRow({ params, navigation }: Page, route: RouteName): ValueRow {
   const { productBusinessId, sheBeiBusinessId, macAddress } = params;
   const openFrequency = () => navigation.navigate(route, { productBusinessId, sheBeiBusinessId, macAddress });
