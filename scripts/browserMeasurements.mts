@@ -18,6 +18,7 @@ export async function watchLongTasks(page: Page): Promise<() => Promise<number>>
     }, 200))`);
 }
 
+/** Creates a measurement whose target is the limit for a task that the user doesn't notice. */
 export const longestTaskMeasurement = (label: string, value: number): Measurement => ({
   label: `${label}: longest task`,
   value,
@@ -44,6 +45,7 @@ const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.fr
  */
 function measureTasks(traceEvents: TraceEvent[], pageFrameId: string) {
   const mainThread = traceEvents.find(event => event.name === 'FunctionCall' && getFrameId(event) === pageFrameId)?.tid;
+  // An event comes before the events inside it. Events without a duration are left out.
   const threadEvents = traceEvents
     .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
     .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);

@@ -8,7 +8,7 @@ const variables = [...new Set(readFileSync(source, 'utf8').match(/EXPO_PUBLIC_[A
 const sandboxVariable = 'EXPO_PUBLIC_SANDBOX';
 const backEndVariables = variables.filter(name => name !== sandboxVariable);
 
-/** The app also works without these. `.env.example` says how. */
+/** The app also works without these settings. `.env.example` says how. */
 const optional = new Set(['EXPO_PUBLIC_APPLE_STORE_PAGE', 'EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
 /** These variables hold a JSON object. It must have every member of the named setting. */
 const settingsByVariable = {
@@ -20,7 +20,7 @@ const settingsByVariable = {
 /** The app sends sign-in tokens or secrets to these addresses. */
 const addressesOfSecrets = ['EXPO_PUBLIC_BACK_END', 'EXPO_PUBLIC_BROKER', 'EXPO_PUBLIC_WECHAT_API'];
 
-/** An address of this machine or in a local network. Only the sandbox may be unencrypted. */
+/** An address of this machine or in a local network. Only the connection to the sandbox may be unencrypted. */
 const sandboxAddress = /^http:\/\/(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\.[\d.]+(:\d+)?$/;
 const isSandboxBuild = env => !backEndVariables.some(name => env[name]);
 
@@ -34,6 +34,10 @@ function findSandboxProblem(env, isRelease = false) {
   return undefined;
 }
 
+/**
+ * Returns the variables that a build for a real back end needs, but that are empty. For a JSON object, returns its empty
+ * members, such as "EXPO_PUBLIC_AD_IDS.FEED_ID".
+ */
 function findMissingSettings(env) {
   if (isSandboxBuild(env)) return [];
   const { settings } = require('tsx/cjs/api').require(source, __filename);

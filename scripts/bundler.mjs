@@ -19,6 +19,7 @@ async function findFreePort() {
   return port;
 }
 
+/** Resolves to functions that pass requests on to the bundler, as soon as it is ready. */
 export async function startBundler() {
   const port = await findFreePort();
   const address = `http://127.0.0.1:${port}`;
@@ -41,6 +42,7 @@ export async function startBundler() {
   while (!(await fetch(`${address}/status`).catch(() => null))) await pause(100);
 
   return {
+    /** Passes a request on to the bundler. Adds the error panel to pages. */
     async fetch({ url, method, headers, body }) {
       const { pathname, search } = new URL(url);
       const response = await proxy(address + pathname + search, { method, headers, body, duplex: 'half' });
@@ -48,6 +50,7 @@ export async function startBundler() {
       const page = (await response.text()).replace('<head>', `<head><script>${errorPanelScript}</script>`);
       return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
     },
+    /** Passes a WebSocket connection on to the bundler. `rawHeaders` contains names and values in turn. */
     upgrade({ method, url, rawHeaders }, socket, head) {
       const connection = connect(port, '127.0.0.1');
       const headers = rawHeaders.map((text, n) => (n % 2 ? `${text}\r\n` : `${text}: `)).join('');

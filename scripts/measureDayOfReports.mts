@@ -9,6 +9,7 @@ import { functionSources } from '../src/testing/reactInternals.ts';
 import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from './browserMeasurements.mts';
 import { type Measurement, median } from './measurement.mts';
 
+/** A screen that shows and records a voltage. */
 export interface ReportingScreen {
   name: string;
   mac: string;
@@ -24,6 +25,7 @@ export interface ReportingScreen {
 const rowCount = 86_400;
 const [roundCount, reportCount] = [9, 20];
 
+/** Opens the screen, and silences the device, so that only the benchmark's own reports arrive. */
 async function openDevice(screen: ReportingScreen) {
   const { mac, reading } = screen;
   const { page, changeDevice, changePhone, openTile } = await openApp();

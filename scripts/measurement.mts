@@ -15,7 +15,7 @@ export const median = (values: number[]): number => values.toSorted((a, b) => a 
 
 /**
  * Measures how long one call of each function takes, in ms. The functions take turns, so that a busy machine slows down
- * all of them.
+ * all of them. `ms` is the time for each function in each round.
  */
 export function measureCalls(functions: Record<string, () => unknown>, rounds = 15, ms = 40): Record<string, number> {
   const times = new Map(Object.keys(functions).map((name): [string, number[]] => [name, []]));

@@ -7,6 +7,7 @@ var isSupported = false;
 /** For example "20.19" for "^20.19.0", and "22.12 or later" for ">=22.12.0". */
 var supportedVersions = requiredRange.split(' || ').map(function (range) {
   var parts = /(\^|>=)(\d+)\.(\d+)/.exec(range);
+  // "^" allows only this major version, and ">=" all later ones too.
   var onlyMajor = parts[1] === '^';
   var major = Number(parts[2]);
   var minor = Number(parts[3]);

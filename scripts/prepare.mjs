@@ -25,6 +25,7 @@ process.chdir(join(import.meta.dirname, '..'));
 // that file if it is set already, even to an empty text.
 for (const name of variables) process.env[name] = '';
 
+/** Installs the packages, unless they are newer than `package-lock.json`. */
 export async function installPackages() {
   if (existsSync(installedLockFile) && statSync(installedLockFile).mtimeMs >= statSync('package-lock.json').mtimeMs)
     return;

@@ -36,6 +36,7 @@ export default async function bench(): Promise<Measurement[]> {
   await page.waitForTimeout(1000);
 
   // React gives an element new props whenever its component renders, even if nothing changes on the page.
+  /** Stores the elements and their present props in the page, for the next calls of `countRedrawsOutside`. */
   const rememberElements = (selector: string) =>
     page.evaluate(`void (window.before = [...document.querySelectorAll('${selector}')]
       .map(element => [element, ${functionSources.getReactProps}(element)]))`);
