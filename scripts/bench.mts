@@ -15,10 +15,10 @@ for (const name of cases) {
   const { default: bench } = (await import(`./bench/${name}.mts`)) as { default: () => Promise<Measurement[]> };
   for (const { label, value, unit, target, isMinimum, note } of await bench()) {
     const isMet = isMinimum ? value >= target : value <= target;
+    const result = isMet ? 'ok    ' : 'missed';
     const goal = `aim ${isMinimum ? '≥' : '≤'} ${target}${unit}`;
-    console.log(
-      `${isMet ? 'ok    ' : 'missed'}  ${label}: ${value.toFixed(2)}${unit} (${goal})${note ? `, ${note}` : ''}`,
-    );
+    const suffix = note ? `, ${note}` : '';
+    console.log(`${result}  ${label}: ${value.toFixed(2)}${unit} (${goal})${suffix}`);
   }
 }
 process.exit();

@@ -83,10 +83,8 @@ export async function measureLongestTask(page: Page, label: string, work: () => 
   if (!tasks.length) throw new Error('no task was traced');
   const getLongest = (part: 'pageTime' | 'frameTime') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
   const longestInFrame = getLongest('frameTime');
-  return {
-    ...longestTaskMeasurement(label, getLongest('pageTime')),
-    note: `processor time${longestInFrame ? `; in the web view ${longestInFrame} ms` : ''}`,
-  };
+  const frameNote = longestInFrame ? `; in the web view ${longestInFrame} ms` : '';
+  return { ...longestTaskMeasurement(label, getLongest('pageTime')), note: `processor time${frameNote}` };
 }
 
 /** Drags the mouse from the left to the right end of `target`. This must change the text of `changingElement`. */
@@ -107,14 +105,19 @@ export async function dragAcross(target: Locator, changingElement: Locator): Pro
  * props whenever its component renders, even if nothing changes on the page.
  */
 export async function watchRedraws(page: Page, selector: string): Promise<() => Promise<number>> {
-  const elementsVariable = `window[${JSON.stringify(selector)}]`;
-  const elementCount = await page.evaluate<number>(
-    `(${elementsVariable} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${functionSources.getReactProps}(one)])).length`,
-  );
+  const { getReactProps } = functionSources;
+  const selectorText = JSON.stringify(selector);
+  /** The page keeps the elements and their present props in this variable. */
+  const elementsVariable = `window[${selectorText}]`;
+  const elementCount = await page.evaluate<number>(`{
+    const elements = [...document.querySelectorAll(${selectorText})];
+    ${elementsVariable} = elements.map(element => [element, ${getReactProps}(element)]);
+    elements.length;
+  }`);
   if (!elementCount) throw new Error(`no element matches ${selector}`);
   return () =>
     page.evaluate<number>(
-      `${elementsVariable}.filter(([one, props]) => ${functionSources.getReactProps}(one) !== props).length`,
+      `${elementsVariable}.filter(([element, props]) => ${getReactProps}(element) !== props).length`,
     );
 }
 

@@ -35,8 +35,8 @@ function findSandboxProblem(env, isRelease = false) {
 }
 
 /**
- * Returns the variables that a build for a real back end needs, but that are empty. For a JSON object, returns its empty
- * members, such as "EXPO_PUBLIC_AD_IDS.FEED_ID".
+ * Returns the variables that a build for a real back end needs, but that are empty. If a JSON object has empty members,
+ * returns these, such as "EXPO_PUBLIC_AD_IDS.FEED_ID".
  */
 function findMissingSettings(env) {
   if (isSandboxBuild(env)) return [];

@@ -53,7 +53,9 @@ export async function startBundler() {
     /** Passes a WebSocket connection on to the bundler. `rawHeaders` contains names and values in turn. */
     upgrade({ method, url, rawHeaders }, socket, head) {
       const connection = connect(port, '127.0.0.1');
-      const headers = rawHeaders.map((text, n) => (n % 2 ? `${text}\r\n` : `${text}: `)).join('');
+      let headers = '';
+      for (let index = 0; index < rawHeaders.length; index += 2)
+        headers += `${rawHeaders[index]}: ${rawHeaders[index + 1]}\r\n`;
       connection.write(`${method} ${url} HTTP/1.1\r\n${headers}\r\n`);
       connection.write(head);
       socket.pipe(connection).pipe(socket);
@@ -63,8 +65,9 @@ export async function startBundler() {
     /** Bundles the whole app once, so that the first page loads quickly. */
     async warmUp() {
       const page = await (await fetch(address)).text();
-      const [, entry] = /<script src="([^"]+)"/.exec(page);
-      await (await fetch(address + entry.replaceAll('&amp;', '&').replace('lazy=true', 'lazy=false'))).arrayBuffer();
+      const [, escapedPath] = /<script src="([^"]+)"/.exec(page);
+      const path = escapedPath.replaceAll('&amp;', '&').replace('lazy=true', 'lazy=false');
+      await (await fetch(address + path)).arrayBuffer();
     },
   };
 }

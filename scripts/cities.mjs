@@ -97,8 +97,8 @@ const toSimplified = requireSource('opencc-js').Converter({ from: 'tw', to: 'cn'
 
 /**
  * Reads a compiled message catalog (.mo file). Returns the names of all places by their GeoNames id. The file starts
- * with the number of texts (at byte 8) and the positions of two tables: the ids (at byte 12) and the names (at byte 16).
- * Each row of a table consists of the length and the position of a text.
+ * with the number of texts (at byte 8) and the positions of two tables: ids (at byte 12) and names (at byte 16). Each
+ * row of a table consists of the length and the position of a text.
  */
 function readCatalog(language) {
   const file = readFileSync(`${folder}/deb/usr/share/locale/${language}/LC_MESSAGES/geonames.mo`);
@@ -146,12 +146,15 @@ for (const city of allCities.toSorted((a, b) => b.population - a.population || a
   const names = findNames(city);
   const region = `${city.country} ${city.adminCode}`;
   const countryCities = citiesByCountry.get(city.country) ?? [];
-  if (names) {
-    // Two places with the same name in one region are a city and its district or center. Keep only the larger one.
-    if (!countryCities.some(other => other.region === region && other.names[1] === names[1]))
-      citiesByCountry.set(city.country, [...countryCities, { names, region }]);
-  } else if (city.featureCode === 'PPLC' || city.population > 1e6)
-    throw new Error(`place ${city.cityId} in ${city.country} needs hand-written names`);
+  if (!names) {
+    const isCapital = city.featureCode === 'PPLC';
+    if (isCapital || city.population > 1e6)
+      throw new Error(`place ${city.cityId} in ${city.country} needs hand-written names`);
+    continue;
+  }
+  // Two places with the same name in one region are a city and its district or center. Keep only the larger one.
+  const isKnown = countryCities.some(other => other.region === region && other.names[1] === names[1]);
+  if (!isKnown) citiesByCountry.set(city.country, [...countryCities, { names, region }]);
 }
 
 /** Returns the city's names. Adds its state or province if another city in the country has the same name. */

@@ -15,9 +15,10 @@ export interface ReportingScreen {
   mac: string;
   /** The test id of the element that shows the voltage. */
   reading: string;
-  /** Returns the element's text for a voltage. `volts` is in hundredths of a volt. */
-  formatReading(volts: number): string;
-  createReport(volts: number, n: number): object;
+  /** Returns the element's text for a voltage. */
+  formatReading(centivolts: number): string;
+  /** Creates a report with this voltage. `n` makes its other values different from those of the previous report. */
+  createReport(centivolts: number, n: number): object;
   /** A statement that adds row `n` to the data of `screen`, as a report does. */
   addRowScript: string;
 }
@@ -39,21 +40,22 @@ async function openDevice(screen: ReportingScreen) {
     .waitFor();
   await changeDevice(mac, { silent: true });
   const { getMetrics } = await createMetricsReader(page);
-  let volts = 1000;
+  let centivolts = 1000;
   return {
     page,
     /** Resolves to the main thread's average time for a report, in ms, until the page shows its voltage. */
     async measureReportCost() {
       const before = await getMetrics();
       for (let n = 0; n < reportCount; n++) {
-        volts += 10;
-        const text = JSON.stringify({ MAC: mac, ...screen.createReport(volts, n), ERR: 0 });
+        centivolts += 10;
+        const text = JSON.stringify({ MAC: mac, ...screen.createReport(centivolts, n), ERR: 0 });
         await changeDevice(mac, { publish: { topic: `PROWT${mac}`, text } });
         await page.waitForFunction(
-          `document.querySelector('[data-testid=${reading}]').textContent.includes('${screen.formatReading(volts)}')`,
+          `document.querySelector('[data-testid=${reading}]').textContent.includes('${screen.formatReading(centivolts)}')`,
         );
       }
-      return (1000 * ((await getMetrics()).TaskDuration! - before.TaskDuration!)) / reportCount;
+      const seconds = (await getMetrics()).TaskDuration! - before.TaskDuration!;
+      return (1000 * seconds) / reportCount;
     },
   };
 }
@@ -65,11 +67,12 @@ export async function measureDayOfReports(screen: ReportingScreen): Promise<Meas
     const screen = ${functionSources.findAncestorProp}(reading, 'screen');
     for (let n = 0; n < ${rowCount}; n++) ${screen.addRowScript};
   }`);
-  const costs: [fresh: number, old: number][] = [];
+  const costs: [fresh: number, filled: number][] = [];
   // The first two rounds don't count, because the JavaScript engine is still compiling the code.
   for (let round = -2; round < roundCount; round++) {
-    const pair: [number, number] = [await freshScreen.measureReportCost(), await filledScreen.measureReportCost()];
-    if (round >= 0) costs.push(pair);
+    const freshCost = await freshScreen.measureReportCost();
+    const filledCost = await filledScreen.measureReportCost();
+    if (round >= 0) costs.push([freshCost, filledCost]);
   }
 
   const getLongestTask = await watchLongTasks(filledScreen.page);
@@ -85,10 +88,10 @@ export async function measureDayOfReports(screen: ReportingScreen): Promise<Meas
   return [
     {
       label: `${screen.name}'s report with ${rowCount} rows collected against one on a fresh screen`,
-      value: median(costs.map(([first, later]) => later / first)),
+      value: median(costs.map(([fresh, filled]) => filled / fresh)),
       unit: ' times',
       target: 1.2,
-      note: `${median(costs.map(([, later]) => later)).toFixed(1)} ms`,
+      note: `${median(costs.map(([, filled]) => filled)).toFixed(1)} ms`,
     },
     longestTaskMeasurement(`${screen.name}'s export of ${rowCount} rows`, task),
   ];

@@ -27,13 +27,12 @@ for (const name of variables) process.env[name] = '';
 
 /** Installs the packages, unless they are newer than `package-lock.json`. */
 export async function installPackages() {
-  if (existsSync(installedLockFile) && statSync(installedLockFile).mtimeMs >= statSync('package-lock.json').mtimeMs)
-    return;
+  const getTime = file => statSync(file).mtimeMs;
+  const hasPackages = existsSync(installedLockFile);
+  if (hasPackages && getTime(installedLockFile) >= getTime('package-lock.json')) return;
   console.log('Installing packages, which takes a minute …');
-  await runSilently(
-    `npm ${existsSync(installedLockFile) ? 'install' : 'ci'} --include=dev --no-audit --no-fund`,
-    'packages are missing',
-  );
+  const command = hasPackages ? 'install' : 'ci';
+  await runSilently(`npm ${command} --include=dev --no-audit --no-fund`, 'packages are missing');
   utimesSync(installedLockFile, new Date(), new Date());
 }
 
@@ -64,12 +63,15 @@ export async function buildWebApp() {
 
 /** Returns a hash of all files that the build depends on. */
 function computeFingerprint() {
-  const hash = createHash('sha256');
-  const files = ['src', 'modules', 'assets', 'public']
+  const filesInFolders = ['src', 'modules', 'assets', 'public']
     .filter(existsSync)
-    .flatMap(folder => readdirSync(folder, { recursive: true }).map(name => join(folder, name)))
-    .concat(readdirSync('.').filter(name => /\.(js|json|ts)$/.test(name)))
-    .filter(name => /\.\w+$/.test(name) && !/\.(test\.tsx?|md|mts)$/.test(name) && statSync(name).isFile());
+    .flatMap(folder => readdirSync(folder, { recursive: true }).map(name => join(folder, name)));
+  const filesInRoot = readdirSync('.').filter(name => /\.(js|json|ts)$/.test(name));
+  const isUnusedByBuild = name => /\.(test\.tsx?|md|mts)$/.test(name);
+  const files = [...filesInFolders, ...filesInRoot].filter(
+    name => /\.\w+$/.test(name) && !isUnusedByBuild(name) && statSync(name).isFile(),
+  );
+  const hash = createHash('sha256');
   for (const file of files.toSorted()) hash.update(`${file}\n`).update(readFileSync(file));
   return hash.digest('hex');
 }
@@ -82,6 +84,7 @@ async function runSilently(command, failure) {
   const env = { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' };
   await promisify(exec)(command, { env, maxBuffer: Infinity }).catch(({ stdout, stderr }) => {
     const lines = `${stderr}\n${stdout}`.split('\n').filter(line => line.trim());
-    throw new Error(`${failure}: ${(lines.find(line => /error|unable|cannot/i.test(line)) ?? lines[0] ?? '').trim()}`);
+    const cause = lines.find(line => /error|unable|cannot/i.test(line)) ?? lines[0] ?? '';
+    throw new Error(`${failure}: ${cause.trim()}`);
   });
 }

@@ -36,12 +36,14 @@ const runStep = (name, command, args) =>
     let output = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (output += data));
     child.on('close', code => {
+      // The test runners print a line such as "Tests  1 failed | 20 passed".
       const [summary = ''] = /^ *Tests:? .*/m.exec(output) ?? [];
-      for (const result of Object.keys(totals))
-        totals[result] += Number(new RegExp(`(\\d+) ${result}`).exec(summary)?.[1] ?? 0);
-      console.log(
-        `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - startTime) / 1000).toFixed(0)} s\n${output.trim()}`,
-      );
+      for (const result of Object.keys(totals)) {
+        const [, count = 0] = new RegExp(`(\\d+) ${result}`).exec(summary) ?? [];
+        totals[result] += Number(count);
+      }
+      const seconds = ((Date.now() - startTime) / 1000).toFixed(0);
+      console.log(`\n── ${name}: ${code ? 'failed' : 'passed'} in ${seconds} s\n${output.trim()}`);
       if (code) reject(new Error(name));
       else resolve();
     });

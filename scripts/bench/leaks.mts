@@ -16,29 +16,29 @@ const roundCount = 5;
 
 /** Keeps a list of the page's timers and sockets in `window.running`, with the code that started each timer. */
 const trackingScript = `window.running = new Map();
-  const where = () => new Error().stack.split('\\n').slice(3, 5).join().replace(/http\\S+\\/|-\\w{32}|\\s+at /g, '');
+  const describeCaller = () => new Error().stack.split('\\n').slice(3, 5).join().replace(/http\\S+\\/|-\\w{32}|\\s+at /g, '');
   for (const [start, stop, kind] of [
     ['setTimeout', 'clearTimeout', 'timer'],
     ['setInterval', 'clearInterval', 'timer'],
     ['requestAnimationFrame', 'cancelAnimationFrame', 'frame'],
   ]) {
-    const [begin, end] = [window[start], window[stop]];
+    const [originalStart, originalStop] = [window[start], window[stop]];
     window[start] = (callback, ...rest) => {
-      const id = begin((...given) => {
+      const id = originalStart((...args) => {
         if (start !== 'setInterval') running.delete(kind + id);
-        callback(...given);
+        callback(...args);
       }, ...rest);
-      running.set(kind + id, start + ' ' + (rest[0] ?? '') + ' ' + where());
+      running.set(kind + id, start + ' ' + (rest[0] ?? '') + ' ' + describeCaller());
       return id;
     };
     window[stop] = id => {
       running.delete(kind + id);
-      end(id);
+      originalStop(id);
     };
   }
   window.WebSocket = class extends WebSocket {
-    constructor(...given) {
-      super(...given);
+    constructor(...args) {
+      super(...args);
       running.set(this, 'socket ' + this.url);
       this.addEventListener('close', () => running.delete(this));
     }
@@ -88,10 +88,12 @@ async function measureCompiledCode(page: Page): Promise<number> {
   await cdp.detach();
   const { snapshot, nodes } = JSON.parse(chunks.join('')) as Snapshot;
   const { node_fields: fields, node_types: types } = snapshot.meta;
-  const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
+  // `nodes` contains the fields of all nodes, one after the other.
+  const positions = { type: fields.indexOf('type'), size: fields.indexOf('self_size') };
+  const codeType = types[0].indexOf('code');
   let sum = 0;
-  for (let index = 0; index < nodes.length; index += fields.length)
-    if (nodes[index + type] === code) sum += nodes[index + size]!;
+  for (let start = 0; start < nodes.length; start += fields.length)
+    if (nodes[start + positions.type] === codeType) sum += nodes[start + positions.size]!;
   return sum;
 }
 

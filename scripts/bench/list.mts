@@ -27,16 +27,16 @@ export default async function bench(): Promise<Measurement[]> {
     addEventListener('click', event => taps.push(performance.timeOrigin + event.timeStamp), true)`);
 
   const abortController = new AbortController();
-  const reporting = (async () => {
+  const sendReportsUntilAborted = async () => {
     for (let second = 0; !abortController.signal.aborted; second++) {
       const nextReportTime = Date.now() + 1000;
+      const state = second % 2 ? 'open' : 'close';
       for (const { mac } of manyDevices)
-        broker.publish(`returnnowstatus${mac}`, `{"MAC":"${mac}","switch":"${second % 2 ? 'open' : 'close'}"}`, {
-          qos: 1,
-        });
+        broker.publish(`returnnowstatus${mac}`, `{"MAC":"${mac}","switch":"${state}"}`, { qos: 1 });
       await wait(nextReportTime - Date.now());
     }
-  })();
+  };
+  const reporting = sendReportsUntilAborted();
   await wait(2000);
   const heapBefore = await getHeapSize();
   const getLongestTask = await watchLongTasks(page);
@@ -67,13 +67,13 @@ export default async function bench(): Promise<Measurement[]> {
   await broker.endAsync();
   await closeApps();
 
+  const busyTime = metricsAfter.TaskDuration! - metricsBefore.TaskDuration!;
+  const totalTime = metricsAfter.Timestamp! - metricsBefore.Timestamp!;
   const scenario = `${deviceCount} devices, each with a report a second`;
   return [
     {
       label: `${scenario}: main thread busy`,
-      value:
-        (100 * (metricsAfter.TaskDuration! - metricsBefore.TaskDuration!)) /
-        (metricsAfter.Timestamp! - metricsBefore.Timestamp!),
+      value: (100 * busyTime) / totalTime,
       unit: ' %',
       target: 10,
     },

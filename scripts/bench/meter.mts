@@ -6,7 +6,9 @@ export default () =>
     name: 'the meter',
     mac: 'A4:C1:38:00:00:16',
     reading: 'voltage',
-    formatReading: volts => `${(volts / 100).toFixed(1)}V`,
-    createReport: (volts, n) => ({ param: Object.assign(Array<number>(13).fill(1), [volts, 500 + n, 600 + n]) }),
+    formatReading: centivolts => `${(centivolts / 100).toFixed(1)}V`,
+    createReport: (centivolts, n) => ({
+      param: Object.assign(Array<number>(13).fill(1), [centivolts, 500 + n, 600 + n]),
+    }),
     addRowScript: 'screen.updateChartData({ MAC: screen.mac, param: Array(13).fill(n % 3000) })',
   });

@@ -90,21 +90,19 @@ export default async function bench(): Promise<Measurement[]> {
   }
   await browser.close();
   await Promise.all([appServer.stop(), emptyAppServer.stop()]);
-  const [ms, emptyMs] = [appStarts, emptyAppStarts].map(starts => median(starts.map(one => one.ms))) as [
-    number,
-    number,
-  ];
+  const ms = median(appStarts.map(start => start.ms));
+  const emptyAppMs = median(emptyAppStarts.map(start => start.ms));
   return [
     {
       label: 'start until the sign-in screen can be used, against an empty app with stack and tabs',
-      value: ms / emptyMs,
+      value: ms / emptyAppMs,
       unit: ' times',
       target: 1.6,
-      note: `${ms.toFixed(0)} against ${emptyMs.toFixed(0)} ms`,
+      note: `${ms.toFixed(0)} against ${emptyAppMs.toFixed(0)} ms`,
     },
     {
       label: 'script loaded until then',
-      value: median(appStarts.map(one => one.bytes)) / 1e6,
+      value: median(appStarts.map(start => start.bytes)) / 1e6,
       unit: ' MB',
       target: 1.5,
     },
