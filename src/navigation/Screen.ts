@@ -282,6 +282,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const { waitingOverlay } = this;
     if (waitingOverlay.hide) return Promise.resolve();
     return new Promise(resolve => {
+      // When the user closes the overlay, the view calls `hide`. Another operation may have an overlay of its own by then.
       const isStillWaiting = () => waitingOverlay.hide === hideOverlay;
       const hideOverlay = () => {
         if (isStillWaiting()) waitingOverlay.hide = undefined;

@@ -78,8 +78,8 @@ export async function callSimulatedPhone<C extends Call>(call: C, args: PhoneCal
 }
 
 /**
- * Listens to an event of the simulated phone. Returns a function that removes the listener. Doesn't open the socket;
- * only `callSimulatedPhone` does.
+ * Listens to an event of the simulated phone. Returns a function that removes the listener. The first
+ * `callSimulatedPhone` opens the socket, not this function.
  */
 export function onPhoneEvent<E extends Event>(event: E, listener: (data: PhoneEvents[E]) => void): () => void {
   const eventListeners = listeners.get(event) ?? new Set();

@@ -13,8 +13,8 @@ import { pause } from '../platform/timers';
 export const noExpiry = 10_000 * 86_400_000;
 
 /**
- * The keys of logins and Wi-Fi passwords. These entries are kept in the phone's secure store, whichever area saves
- * them.
+ * The keys of logins and Wi-Fi passwords. These entries are kept in the phone's secure store, whichever
+ * `StorageArea` saves them.
  */
 const secretKeys = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
 

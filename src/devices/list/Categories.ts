@@ -98,6 +98,7 @@ export class Categories {
     // The selected category may no longer exist. For example, the one for received shares disappears with its last device.
     const keepsSelection =
       mode !== 'init' && categories.some(({ businessId }) => businessId === state.dangQianFenLeiId);
+    // There is always a first category: `setCategories` has added the one for Bluetooth speakers.
     if (!keepsSelection) await this.getLocalClassfyStorage(categories[0]!);
     else if (mode !== 'look') await this.reloadDevices();
   }

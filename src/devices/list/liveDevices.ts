@@ -29,7 +29,7 @@ export interface DeviceState {
   inRange: boolean;
 }
 
-/** Reports on this topic don't contain the device's MAC address. It is the rest of the topic. */
+/** The first part of a topic. The device's MAC address follows it, and the reports themselves don't contain the address. */
 const statusTopic = 'ClientProducerToServer';
 /** The topics on which devices report. Each device family uses some of them. */
 const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 | 1])[] = [

@@ -147,8 +147,8 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     };
     // Forward all keys, so that the app's keyboard shortcuts also work while the page has the focus.
     page.addEventListener('keydown', event => dispatchEvent(new KeyboardEvent('keydown', event)));
-    // Open links with `goToVisitedUrl`, so that they don't become part of the browser's history. Leave forms, downloads
-    // and changes that the page itself makes to its history to the browser.
+    // Open links with `goToVisitedUrl`, so that they don't become part of the browser's history. The browser itself
+    // handles forms, downloads and changes that the page makes to its own history.
     page.navigation?.addEventListener('navigate', event => {
       const { url, sameDocument } = event.destination;
       if (event.navigationType !== 'push' || event.formData || event.downloadRequest !== null) return;

@@ -49,7 +49,10 @@ appUnfocused.onChange(isElsewhere => {
   if (isElsewhere) cancelPendingEnd?.();
   else lastReturnTime = performance.now();
 });
-/** Runs `callback` after `ms`, unless the app loses the focus before, or has only just got it back. */
+/**
+ * Runs `callback` after `ms`, and cancels the previous call. Does nothing if the app loses the focus before, or has only just got
+ * it back, because the keyboard then disappears without the user having finished typing.
+ */
 function runUnlessAppLeft(ms: number, callback: () => void): void {
   if (appUnfocused.value || performance.now() - lastReturnTime <= slideDuration) return;
   cancelPendingEnd?.();

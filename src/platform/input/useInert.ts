@@ -46,6 +46,7 @@ export const useInert: UseInert = layerAbove => {
       const focusedElement = element.querySelector<HTMLElement>(':focus');
       if (focusedElement && !isField(focusedElement))
         lostFocus.current = { button: focusedElement, hadFocusRing: focusedElement.matches(':focus-visible') };
+      // See `LayerAbove`: a waiting overlay leaves the focus in a text field.
       element.inert = layerAbove === 'dialog' || !isField(focusedElement);
     };
     if (layerAbove === 'dialog') return updateInert();

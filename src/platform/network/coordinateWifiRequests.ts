@@ -26,6 +26,7 @@ export function coordinateWifiRequests(phone: WifiRequests): WifiRequests & {
   let bindRequest: Promise<unknown> | undefined;
 
   function leave() {
+    // The phone cancels both requests, even if they are still running.
     joinRequest = undefined;
     bindRequest = undefined;
     return phone.leave();

@@ -409,6 +409,7 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
 
   const createPowerAction = (method: string, param: number): TapAction => {
     return list => {
+      // First-generation supplies read the first command, and all others the second.
       list.sendCommand('PowerWrite', mac, () => `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
       const add = deviceAddress ?? null;
       list.sendCommand(
