@@ -225,7 +225,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
     );
   }
 
-  onButtonPress(): void {
+  continueOrOpenSettings(): void {
     if (this.state.isLianJie) void this.requestMoKuai(this.flow.openSettings);
     else this.flow.openSettings();
   }

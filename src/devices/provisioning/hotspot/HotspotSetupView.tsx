@@ -53,7 +53,7 @@ const ManualInstructions = observer(({ screen }: Props) => (
     footer={
       <Button
         text={t(screen.state.isLianJie ? 'WODESHEBEI添加设备' : 'TIANJIA连接热点')}
-        onPress={() => screen.onButtonPress()}
+        onPress={() => screen.continueOrOpenSettings()}
         testID="hotspot-button"
       />
     }

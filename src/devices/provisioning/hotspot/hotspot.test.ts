@@ -231,7 +231,7 @@ test.each([0, 1])(
     });
     mocks.phone.ssid = hotspot;
     await advanceTime(1000);
-    mocks.screen.onButtonPress();
+    mocks.screen.continueOrOpenSettings();
     await advanceTime(5000);
     expect([count, mocks.state.qingQiuWanChengZhong, alertMessages()]).toEqual([2, true, []]);
   },
@@ -245,7 +245,7 @@ test('sends the password only while the phone is on the module’s hotspot, also
   await advanceTime(200_000);
   const settings = vi.spyOn(networkSettings, 'openNetworkSettings').mockReturnValue();
   const countExchanges = () => mocks.steps().split('module').length - 1;
-  mocks.screen.onButtonPress();
+  mocks.screen.continueOrOpenSettings();
   await advanceTime(1000);
   expect([countExchanges(), mocks.state.isLianJie, settings.mock.calls.length]).toEqual([1, false, 1]);
   mocks.phone.ssid = hotspot;
@@ -259,7 +259,7 @@ test('registers a module that has accepted the settings, even if the user taps t
   mocks.phone.ssid = null;
   await advanceTime(200_000);
   vi.spyOn(networkSettings, 'openNetworkSettings').mockReturnValue();
-  mocks.screen.onButtonPress();
+  mocks.screen.continueOrOpenSettings();
   await advanceTime(5000);
   mocks.phone.ssid = 'Home';
   mocks.answers.probe = '';
