@@ -85,12 +85,9 @@ export class DeviceBinding {
   async xiuGaiNickName(): Promise<void> {
     const { editedName: nickName, state } = this;
     state.isShowUpdateName = false;
-    const isAccepted = await renameDevice(
-      this.screen,
-      this.device.businessId,
-      nickName,
-      this.options.networkErrorAlerts?.rename,
-    );
+    const isAccepted = await renameDevice(this.screen, this.device.businessId, nickName, {
+      networkErrorAlert: this.options.networkErrorAlerts?.rename,
+    });
     state.rejectedName = isAccepted ? undefined : nickName;
   }
 

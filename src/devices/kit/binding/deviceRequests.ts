@@ -31,7 +31,7 @@ export async function renameDevice(
   screen: Screen,
   businessId: string,
   nickName: string,
-  networkErrorAlert?: boolean,
+  { networkErrorAlert }: Pick<Endpoint, 'networkErrorAlert'> = {},
 ): Promise<boolean> {
   const requestedAt = performance.now();
   const applyAnswer = ({ success }: ApiResult) => {

@@ -86,7 +86,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     const { state } = this;
     const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = state;
     if (!channel) return;
-    const isAccepted = await renameDevice(this, channel.businessId, nickName, true);
+    const isAccepted = await renameDevice(this, channel.businessId, nickName, { networkErrorAlert: true });
     // Meanwhile, the user may have opened the dialog for another name.
     const isSameEntry = state.nowUpdateTongDao === channel && state.nowUpdateSheBeiNickName === nickName;
     if (isAccepted && isSameEntry) state.nowUpdateTongDao = undefined;
