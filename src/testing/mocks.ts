@@ -66,9 +66,9 @@ export function mockBroker() {
     /** Delivers a message to all handlers of the app. */
     deliver(topic: string, text: string, retained = false) {
       const client = mqttClient as unknown as {
-        onMessage(topic: string, payload: Uint8Array, retained: boolean): void;
+        deliverMessage(topic: string, payload: Uint8Array, retained: boolean): void;
       };
-      client.onMessage(topic, new TextEncoder().encode(text), retained);
+      client.deliverMessage(topic, new TextEncoder().encode(text), retained);
     },
   };
   vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.isConnected);
