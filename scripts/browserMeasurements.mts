@@ -18,7 +18,7 @@ export async function watchLongTasks(page: Page): Promise<() => Promise<number>>
     }, 200))`);
 }
 
-/** Creates a measurement whose target is the limit for a task that the user doesn't notice. */
+/** Creates a measurement of the longest task, in ms. Browsers call tasks of more than 50 ms "long". */
 export const longestTaskMeasurement = (label: string, value: number): Measurement => ({
   label: `${label}: longest task`,
   value,
@@ -37,6 +37,9 @@ interface TraceEvent {
   args?: { data?: { frame?: string }; beginData?: { frame?: string } };
 }
 
+type TimedEvent = TraceEvent & { tts: number; tdur: number };
+
+const hasDuration = (event: TraceEvent): event is TimedEvent => Boolean(event.tts && event.tdur);
 const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
 
 /**
@@ -44,10 +47,12 @@ const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.fr
  * page itself, and `frameTime` for code in its iframes.
  */
 function measureTasks(traceEvents: TraceEvent[], pageFrameId: string) {
+  /** The thread that runs the page's own code. */
   const mainThread = traceEvents.find(event => event.name === 'FunctionCall' && getFrameId(event) === pageFrameId)?.tid;
-  // An event comes before the events inside it. Events without a duration are left out.
+  // Sort the events so that each one comes before the events inside it.
   const threadEvents = traceEvents
-    .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
+    .filter(event => event.tid === mainThread)
+    .filter(hasDuration)
     .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
   const tasks: { pageTime: number; frameTime: number }[] = [];
   let frameEventEnd = 0;

@@ -54,6 +54,7 @@ const createPropScript = (selector: string, name: string) =>
  */
 async function findLeakedScreens(page: Page): Promise<string[]> {
   const cdp = await page.context().newCDPSession(page);
+  // The device list is a screen that is always open. It leads to `Screen.prototype`, from which all screens inherit.
   const { result } = await cdp.send('Runtime.evaluate', {
     expression: `Object.getPrototypeOf(Object.getPrototypeOf(${createPropScript('[data-testid^=tile-]', 'screen')}))`,
   });

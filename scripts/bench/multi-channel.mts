@@ -35,11 +35,14 @@ export default async function bench(): Promise<Measurement[]> {
   await page.getByTestId('channel-8').getByRole('timer').waitFor();
   await page.waitForTimeout(1000);
 
-  // React gives an element new props whenever its component renders, even if nothing changes on the page.
   /** Stores the elements and their present props in the page, for the next calls of `countRedrawsOutside`. */
   const rememberElements = (selector: string) =>
     page.evaluate(`void (window.before = [...document.querySelectorAll('${selector}')]
       .map(element => [element, ${functionSources.getReactProps}(element)]))`);
+  /**
+   * Counts the stored elements that have been rendered again and aren't inside an element that matches `selector`. React
+   * gives an element new props whenever its component renders, even if nothing changes on the page.
+   */
   const countRedrawsOutside = (selector: string) =>
     page.evaluate<number>(
       `before.filter(([element, props]) => ${functionSources.getReactProps}(element) !== props && !element.closest('${selector}')).length`,

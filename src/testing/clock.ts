@@ -26,6 +26,7 @@ export const subpageParams = (deviceFields = {}) => ({ params: { shebeiValue: cr
 export type HttpReply = [status: number, body: string] | undefined;
 const createMocks = () => ({
   broker: mockBroker(),
+  /** Returns the response to an HTTP request. By default, all requests fail. Tests may replace this function. */
   answerRequest: (() => undefined) as (request: HttpRequest) => HttpReply | Promise<HttpReply>,
   requests: [] as string[],
 });

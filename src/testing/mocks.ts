@@ -187,6 +187,7 @@ function parseRequest(address: string, { body, headers }: RequestInit): BackEndR
   };
 }
 
+/** Creates the response to a request. Unlike an `Answer`, `body` is no function and no promise. */
 function createResponse(body: unknown): Response {
   if (body === undefined) throw new TypeError('no answer');
   if (body instanceof Response) return body;

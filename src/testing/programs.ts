@@ -103,8 +103,8 @@ export function openProgramEditor(name: KindName, params?: object, row: unknown[
 
 /** Returns the texts on the card of the first program in the list. */
 export function cardText(list: ProgramList) {
-  const { title, lines, footer = [] } = list.kind.formatCard(list.programs[0]!, list.units);
-  const phrases = [...lines.flat(), footer].map(phrase => [phrase].flat().join(':'));
+  const { title, lines, footer = '' } = list.kind.formatCard(list.programs[0]!, list.units);
+  const phrases = [...lines.flat(), footer].map(phrase => (typeof phrase === 'string' ? phrase : phrase.join(':')));
   return [title, ...phrases].filter(Boolean).join('|');
 }
 

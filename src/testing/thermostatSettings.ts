@@ -69,6 +69,7 @@ export function setUpThermostatSettingsTests() {
     hideKeyboard: mockKeyboard(),
     /** The back end's answers by config key. The request fails for a key whose value is `undefined`. */
     config: {
+      // The model's name, and the version and the URL of its latest firmware.
       GUJIANBANBEN20481: 'WT 01',
       'GUJIANBANBENWT 01': '1.2.4',
       'GJURLWT 01': 'http://x/chip.bin',
