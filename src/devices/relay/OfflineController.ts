@@ -69,7 +69,6 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    // Reload the device list.
     reloadDeviceList();
   }
 

@@ -68,7 +68,6 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    // Reload the device list.
     reloadDeviceList();
   }
 

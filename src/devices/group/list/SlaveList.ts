@@ -93,7 +93,6 @@ export class SlaveList extends Screen<DeviceParams> {
 
   protected override onClose() {
     this.link.close();
-    // Reload the device list.
     reloadDeviceList();
   }
 

@@ -80,7 +80,6 @@ export class AcMeter extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
-    // Reload the device list.
     reloadDeviceList();
   }
 

@@ -81,7 +81,6 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   protected override onClose() {
-    // Reload the device list.
     reloadDeviceList();
   }
 

@@ -141,7 +141,7 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
 
 const parseWeekMask = (row: unknown): number => parseNumber(itemAt(row, rowPositions.weekMask)) & 0x7f;
 
-/** Builds the row that the editor writes. Saving a program switches it on, unless the user has switched it off. */
+/** Builds the row that the editor writes. Saving switches a program on, unless it repeats and was switched off. */
 export function buildRow({ type, fieldNames, family }: RowFormat, program: Program): unknown[] {
   const { id, status, weekMask, origin } = program;
   // A program that runs only once is switched off by the device after its run, a program that repeats only by the user.
