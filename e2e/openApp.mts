@@ -123,8 +123,8 @@ function watchToastsAndOverlays() {
   const lastTexts = new WeakMap<Element, string>();
   new MutationObserver(changes => {
     const changedNodes = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
-    // The toasts and overlays that contain a changed node or are inside it. The callback must stay anonymous: tsx, which runs
-    // the benchmarks, adds a helper to named functions that doesn't exist in the browser page.
+    // The toasts and overlays that contain a changed node or are inside it. The callback must stay anonymous: tsx,
+    // which runs the benchmarks, adds a helper to named functions that doesn't exist in the browser page.
     const elements = changedNodes.flatMap(node => {
       const element = node instanceof Element ? node : node.parentElement;
       if (!element) return [];
@@ -205,8 +205,8 @@ function createSandboxControls(url: string) {
     /** Changes or delays the next responses of the back end to the requests that `rule` describes. */
     changeResponses: (rule: object) => requestSandbox('POST', 'answer', rule),
     /**
-     * Disconnects all clients from the broker. It accepts no connections for this many seconds. With 0, they can reconnect
-     * at once.
+     * Disconnects all clients from the broker. It accepts no connections for this many seconds. With 0, they can
+     * reconnect at once.
      */
     stopBrokerFor: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
     /** Ends `stopBrokerFor` early, so that all clients can reconnect. */

@@ -42,7 +42,7 @@ class AppSocket {
     this.serverSide.onClose(() => this.deliver(() => void appSide.close()));
   }
 
-  /** Runs the event now, or after `resume` while the app is suspended. */
+  /** Runs the event now, or after `resume` if the app is suspended. On a dead connection, the event is lost. */
   private deliver(event: () => void): void {
     if (this.isSuspended) this.queuedEvents.push(event);
     else if (!this.isDead) event();
@@ -89,8 +89,8 @@ declare global {
 const startFirstTimer = () => void setInterval(() => window.beforeTimers?.(), 1000);
 
 /**
- * Shows or hides the app. With `beforeTimers`, this happens only when the page's clock goes on, just before the timers that
- * are due by then.
+ * Shows or hides the app. With `beforeTimers`, this happens only when the page's clock goes on, just before the timers
+ * that are due by then.
  */
 const setVisibility = (page: Page, state: DocumentVisibilityState, when: 'now' | 'beforeTimers' = 'now') =>
   page.evaluate(

@@ -1,4 +1,6 @@
-/** Opens the app with functions for user input and expectations, so that a test reads like what a user does and sees. */
+/**
+ * Opens the app with functions for user input and expectations, so that a test reads like what a user does and sees.
+ */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { connectAsync } from 'mqtt';

@@ -45,8 +45,8 @@ let lastReport: DeviceReport | undefined;
 
 /** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
 async function sendReport(report: DeviceReport) {
-  // The packet consists of the type (0x30 for "publish"), the length of the rest, the length of the topic, the topic and
-  // the text. MQTT writes the length of the rest with 7 bits per byte, lowest bits first. The eighth bit is set if
+  // The packet consists of the type (0x30 for "publish"), the length of the rest, the length of the topic, the topic
+  // and the text. MQTT writes the length of the rest with 7 bits per byte, lowest bits first. The eighth bit is set if
   // another byte follows.
   const encoder = new TextEncoder();
   const [topic, text] = [encoder.encode(report.topic), encoder.encode(report.text)];

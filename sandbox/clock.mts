@@ -82,7 +82,8 @@ export function startClock() {
       const scheduleNext = () => {
         const nextMultiple = (Math.floor(clock.now() / ms) + 1) * ms;
         stop = clock.runAt(nextMultiple, () => {
-          // Schedule the next run first. The callback can then cancel it, and an error in the callback doesn't prevent it.
+          // Schedule the next run first. The callback can then cancel it, and an error in the callback doesn't prevent
+          // it.
           scheduleNext();
           callback();
         });

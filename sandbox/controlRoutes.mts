@@ -96,7 +96,10 @@ export function createControlRoutes(sandbox: Sandbox) {
     return c.json({ now: sandbox.simulation.clock.now() });
   });
   app.get('/phone', c => c.json(sandbox.simulation.phone.getResourcesInUse()));
-  /** Sets how many credits the main account has for a device's product. `type` is the kind of credits, by default log credits. */
+  /**
+   * Sets how many credits the main account has for a device's product. `type` is the kind of credits: 1 stands for log
+   * credits.
+   */
   app.post('/credits', async c => {
     const { mac, type = 1, count } = await c.req.json<{ mac: string; type?: number; count: number }>();
     const { devices, store } = sandbox.simulation;

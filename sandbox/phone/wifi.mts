@@ -72,8 +72,8 @@ export function simulateWifi(
   const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
   /**
-   * Returns the network name that the phone's system shows to the app. Null if the system hides the name. An iPhone always
-   * shows the name of a network that the app has joined.
+   * Returns the network name that the phone's system shows to the app. Null if the system hides the name. An iPhone
+   * always shows the name of a network that the app has joined.
    */
   const getVisibleSsid = () => {
     const { hidden } = state.wifi;
@@ -136,8 +136,8 @@ export function simulateWifi(
       return state.wifi.password === null || state.wifi.password === password;
     },
     /**
-     * Call this when the module turns its hotspot off. The phone then returns to the home network. Android does this only
-     * after the app has ended the network request with which the phone had joined the hotspot.
+     * Call this when the module turns its hotspot off. The phone then returns to the home network. Android does this
+     * only after the app has ended the network request with which the phone had joined the hotspot.
      */
     removeHotspot() {
       if (state.ssid !== HOTSPOT_SSID) return;

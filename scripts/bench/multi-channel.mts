@@ -40,8 +40,8 @@ export default async function bench(): Promise<Measurement[]> {
     page.evaluate(`void (window.before = [...document.querySelectorAll('${selector}')]
       .map(element => [element, ${functionSources.getReactProps}(element)]))`);
   /**
-   * Counts the stored elements that have been rendered again and aren't inside an element that matches `selector`. React
-   * gives an element new props whenever its component renders, even if nothing changes on the page.
+   * Counts the stored elements that have been rendered again and aren't inside an element that matches `selector`.
+   * React gives an element new props whenever its component renders, even if nothing changes on the page.
    */
   const countRedrawsOutside = (selector: string) =>
     page.evaluate<number>(

@@ -65,8 +65,8 @@ export function setUpGeneratorTests() {
       screen,
       navigation,
       /**
-       * Delivers the generator's sample status and its limits. `changes` replaces values of the status, by position. Then
-       * discards the messages that the screen has sent so far.
+       * Delivers the generator's sample status and its limits. `changes` replaces values of the status, by position.
+       * Then discards the messages that the screen has sent so far.
        */
       reportSample(changes: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
         sendReport('pwm_return', Object.assign([...samples[kind.name].status], changes));

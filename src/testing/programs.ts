@@ -36,10 +36,10 @@ export function setUpProgramTests(): void {
   });
 }
 
-/** Opens a list or an editor of programs. It closes when the test ends. `row` is the entry of `kinds` for the screen. */
-export function openProgramScreen<S extends Screen, Row>(
-  Class: new (navigation: ScreenNavigation<never>, row: Row) => S,
-  row: Row,
+/** Opens a list or an editor for one kind of program. It closes when the test ends. */
+export function openProgramScreen<S extends Screen, Kind>(
+  Class: new (navigation: ScreenNavigation<never>, kind: Kind) => S,
+  kind: Kind,
   params?: object,
 ) {
   const navigation = mockNavigation({
@@ -49,7 +49,7 @@ export function openProgramScreen<S extends Screen, Row>(
     count: { current: 4, total: 20 },
     ...params,
   });
-  const screen = new Class(navigation as never, row) as S & { navigation: typeof navigation };
+  const screen = new Class(navigation as never, kind) as S & { navigation: typeof navigation };
   screen.mount();
   onTestFinished(() => screen.unmount());
   return screen;
@@ -67,7 +67,9 @@ export const queryText = (method: string, param?: unknown[]) =>
 export const queryAsCommand = (text: string) => text.replace('APPWT 0', 'APPWT 1');
 const findCommand = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
-/** For each list of the device: the number of its entries, and the maximum. `actions` is the number in the last list. */
+/**
+ * For each list of the device: the number of its entries, and the maximum. `actions` is the number in the last list.
+ */
 export const programCounts = (actions: number) => [
   [1, 10],
   [2, 10],

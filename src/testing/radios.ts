@@ -85,8 +85,8 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   };
   const manager = new BleCentral({
     ...ble,
-    // Like a phone, this also emits the event when the app only reads the state. While an iPhone asks whether the app may
-    // use Bluetooth, the state is unknown.
+    // Like a phone, this also emits the event when the app only reads the state. While an iPhone asks whether the app
+    // may use Bluetooth, the state is unknown.
     async getState() {
       while (radio.state === 'Unknown') await pause(10);
       radio.setState(radio.state);

@@ -81,8 +81,8 @@ export const sendChannels = (changes?: Changes) =>
   });
 
 /**
- * Both functions open a screen, deliver a first report and discard the messages that were sent until then. `card` opens a
- * multi-channel controller, and returns the panel of its second channel.
+ * Both functions open a screen, deliver a first report and discard the messages that were sent until then. `card` opens
+ * a multi-channel controller, and returns the panel of its second channel.
  */
 export const openPanel = {
   single(changes?: Changes) {
