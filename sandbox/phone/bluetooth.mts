@@ -91,6 +91,7 @@ export function simulateBluetooth(
   const findModuleByName = (name: string) => modules.find(module => (module.name ?? module.id) === name);
   const findModuleById = (id: string | undefined) => modules.find(module => module.id === id);
 
+  /** Sends a notification to all tabs that are connected to the module. Splits it if it is too long for the MTU. */
   function notifyTabs(module: BluetoothModule, bytes: Buffer) {
     lastNotifications.set(module.id, bytes);
     for (const [sendEvent, links] of linksByTab) {

@@ -45,6 +45,7 @@ export function simulateLan(
      */
     const lastContactTimes = new Map<number, number>();
 
+    /** Sends the report to each socket of the phone from which the device has recently received a datagram. */
     const sendReport = (report: string) => {
       if (state.ssid === null) return;
       const value = Buffer.from(text ?? report).toString('base64');
@@ -88,6 +89,7 @@ export function simulateLan(
   const datagramObservers = new Set<(to: string, length: number) => void>();
 
   function connectTab(sendEvent: SendEvent) {
+    /** Returns the tab's open socket with this number. Throws an error if there is none. */
     const requireSocket = (socket: number) => {
       const openSocket = sockets.get(socket);
       if (openSocket?.sendEvent !== sendEvent) throw new Error('The socket is closed');

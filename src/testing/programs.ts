@@ -36,7 +36,7 @@ export function setUpProgramTests(): void {
   });
 }
 
-/** Opens a list or an editor for one kind of program. It closes when the test ends. */
+/** Opens a screen for programs or their actions. It closes when the test ends. `kind` says which ones it shows. */
 export function openProgramScreen<S extends Screen, Kind>(
   Class: new (navigation: ScreenNavigation<never>, kind: Kind) => S,
   kind: Kind,

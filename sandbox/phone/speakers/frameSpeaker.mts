@@ -105,6 +105,7 @@ export const createFrameSpeaker =
     const reportName = ({ hasChanged = false } = {}) =>
       notify(createFrame(frameTypes.name, ...encodeText(settingValues.name, 10), Number(hasChanged)));
     const reportBands = () => notify(createFrame(frameTypes.bands, ...bands, 0));
+    /** Reports the current track. Only newer speakers do this, and only for tracks on a USB stick. */
     const reportTrack = () => {
       const hasTracks = isNewer && playback.source === sources.usb;
       if (hasTracks)

@@ -18,6 +18,7 @@ const titles = [
 /** Creates tracks with unique names. Their ids start at 1. */
 export const createTracks = (count: number) =>
   Array.from({ length: count }, (_, i) => {
+    // If there are more tracks than titles, the titles repeat with a number.
     const round = Math.floor(i / titles.length);
     return { id: i + 1, name: titles[i % titles.length]! + (round ? ` ${round + 1}` : '') };
   });
