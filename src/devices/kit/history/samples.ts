@@ -79,7 +79,7 @@ export function toWholeFahrenheit(celsius: number): number {
 }
 
 /**
- * Creates the series for a chart from temperatures in °C, which the log always contains. The labels are times without the year.
+ * Creates the series for a chart from the temperatures in a log, which are always in °C. The labels are times without the year.
  */
 export function toChartSeries(rows: readonly SampleRow[], usesFahrenheit: boolean): Series {
   const times = rows.map(({ time_stemp }) => time_stemp);

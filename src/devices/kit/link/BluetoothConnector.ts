@@ -150,7 +150,7 @@ export class BluetoothConnector {
 
   private async connect(id: string): Promise<void> {
     this.link.stopScan();
-    // Another screen may be connecting.
+    // Another screen is connecting, and `BleModuleDianYuan` makes only one connection at a time.
     if (BleModuleDianYuan.isConnecting) return;
     this.state.connStat = connStats.connecting;
     const failure = await this.link.connect(id, this.bluetoothName);

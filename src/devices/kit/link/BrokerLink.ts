@@ -249,6 +249,7 @@ export class BrokerLink {
     const content = parseMessage(message);
     const isOnlineReport = hasReportHandler && isRecord(content) && typeof content['isOnLine'] === 'boolean';
     if (isOnlineReport) {
+      // `OnlineReports` may pass the report on now, later or never, because it hides short interruptions.
       const passOn = (report: Report) => this.callHandlers(message, report);
       return this.onlineReports.handleReport({ topic, content, isStored, passOn });
     }

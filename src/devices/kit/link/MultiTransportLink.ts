@@ -10,7 +10,10 @@ import { BrokerLink, type BrokerLinkOptions, type SendOptions } from './BrokerLi
 import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnector';
 
 interface Family {
-  /** Returns whether a report from the broker is used now. */
+  /**
+   * Returns whether the link uses a report from the broker. Some families ignore these reports while commands go over another
+   * transport.
+   */
   acceptsBrokerReports: (link: MultiTransportLink, report: Report) => boolean;
   /**
    * Whether the LAN address that the device reports over the broker is also ignored if `acceptsBrokerReports` returns `false`.

@@ -64,6 +64,7 @@ export class OnlineReports {
     this.reportedContent = { ...this.reportedContent, ...content };
     if (isStored) this.queryAfterStoredReport(topic);
     if (content['isOnLine'] === false) {
+      // Don't pass the report on yet. `offlineCheck` first queries the device, and calls `showOffline` if it is really offline.
       this.offlineReport = report;
       this.wasOffline = true;
       return this.offlineCheck.onOfflineReport();

@@ -14,6 +14,7 @@ export class PendingConfirmation {
 
   constructor(
     private readonly screen: Screen,
+    /** Queries the present value of the setting. */
     private readonly query: () => void,
   ) {}
 

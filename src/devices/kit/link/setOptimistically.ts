@@ -94,8 +94,8 @@ export function setOptimistically<T extends object, N extends keyof T>(
     // `showTap` cancels the timeout of the previous tap.
     cancelTimeout: previousTap?.cancelTimeout,
   };
-  // While the command waits for the connection, there can't be a reply, so the timeout starts again when the command is
-  // sent.
+  // Runs with `true` when the command starts to wait for the connection, and with `false` when it is sent. There can't be a
+  // reply before that, so `showTap` starts the timeout again.
   const onWaiting = (isWaiting: boolean) => {
     if (isWaiting) tap.cancelTimeout?.();
     else if (isPending(tap)) showTap(screen, tap);
@@ -123,10 +123,14 @@ function rollBack(tap: PendingTap): void {
   tap.state[tap.name] = tap.reported;
 }
 
-/** Shows the old value again, because no report has confirmed the tapped one. */
+/**
+ * Shows the old value again, because no report has confirmed the tapped one. The screen then queries the device, and the next
+ * report shows whether the device has applied the tapped value.
+ */
 function handleTimeout(screen: Screen, tap: PendingTap): void {
   if (!isPending(tap)) return;
   rollBack(tap);
+  // If the device already had the tapped value before the first tap, a lost command makes no difference.
   const mayHaveChanged = tap.previousTap !== undefined || tap.reported !== tap.value;
   if (!mayHaveChanged) return;
   setUnconfirmedTap(tap.state, tap.name, {

@@ -52,7 +52,7 @@ export class Schedules {
   constructor(
     private readonly screen: Screen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'> & { productClassifyBusinessId?: string },
-    /** The number of the channel (`fenLu`). Pass it as the back end expects it: for some families as a number, or as a text. */
+    /** The number of the channel (`fenLu`). The back end expects a number for some families, and a text for others. */
     private readonly channel: { fenLu?: number | string } = {},
     /** Whether the screens with the timers and delays get `channel` unchanged, instead of `channelParams`. */
     private readonly routeOptions: { passesChannelUnchanged?: boolean } = {},

@@ -78,7 +78,7 @@ export class ProductInfo {
     this.applyFirmwareCode(chanPinGuJianVersion);
   }
 
-  /** Shows the version for a reported firmware code of the product. Ignores invalid codes. */
+  /** Shows the version for a reported firmware code of the product. Ignores invalid codes: see `validFirmwareCodes`. */
   applyFirmwareCode(value: unknown): void {
     const code = parseNumber(value);
     const version = formatVersionCode(code) ?? '--';
