@@ -104,7 +104,7 @@ export function setOptimistically<T extends object, N extends keyof T>(
   // In one action, so that the command is sent before the views update.
   runInAction(() => {
     showTap(screen, tap);
-    rollBackIfLost({ send, onLost: () => handleLostCommand(screen, tap), onWaiting });
+    rollBackIfLost({ send, onLost: () => rollBackLostTap(screen, tap), onWaiting });
   });
   emit('turned', screen.navigation.key);
   ignoreQuickSecondTap(doubleTapWindow);
@@ -115,7 +115,7 @@ function showTap(screen: Screen, tap: PendingTap): void {
   setPendingTap(tap.state, tap.name, tap);
   tap.state[tap.name] = tap.value;
   tap.cancelTimeout?.();
-  tap.cancelTimeout = screen.startTimeout(replyTimeout, () => handleTimeout(screen, tap));
+  tap.cancelTimeout = screen.startTimeout(replyTimeout, () => rollBackUnconfirmedTap(screen, tap));
 }
 
 function rollBack(tap: PendingTap): void {
@@ -127,7 +127,7 @@ function rollBack(tap: PendingTap): void {
  * Shows the old value again, because no report has confirmed the tapped one. The screen then queries the device, and the next
  * report shows whether the device has applied the tapped value.
  */
-function handleTimeout(screen: Screen, tap: PendingTap): void {
+function rollBackUnconfirmedTap(screen: Screen, tap: PendingTap): void {
   if (!isPending(tap)) return;
   rollBack(tap);
   // If the device already had the tapped value before the first tap, a lost command makes no difference.
@@ -144,7 +144,7 @@ function handleTimeout(screen: Screen, tap: PendingTap): void {
 }
 
 /** Shows the old value again, or the value of the previous tap if no report has confirmed that tap yet. */
-function handleLostCommand(screen: Screen, tap: PendingTap): void {
+function rollBackLostTap(screen: Screen, tap: PendingTap): void {
   tap.isLost = true;
   if (!isPending(tap)) return;
   rollBack(tap);

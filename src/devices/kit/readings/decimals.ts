@@ -12,7 +12,7 @@ interface Digits {
 }
 
 /** Parses a value and moves its decimal point to the left by `places`. */
-function parseDigits(value: unknown, places: number): Digits | undefined {
+function parseAndShiftLeft(value: unknown, places: number): Digits | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
   const numberPattern = /^([+-]?)(\d{0,40})(?:\.(\d{0,40}))?(?:e([+-]?\d\d?))?$/i;
   const [, sign, whole = '', fraction = '', exponent = 0] = numberPattern.exec(String(value).trim()) ?? [];
@@ -51,7 +51,7 @@ function formatDigits(
 
 /** Moves the decimal point to the left by `places`, then rounds to exactly `decimals` decimals, halves away from zero. */
 export function shiftAndRound(value: unknown, places: number, decimals: number): string | undefined {
-  const digits = parseDigits(value, places);
+  const digits = parseAndShiftLeft(value, places);
   return digits && formatDigits(digits, decimals, 'round');
 }
 
@@ -64,7 +64,7 @@ export const roundDecimal = (value: unknown, decimals: number): string | undefin
 
 /** Returns the value with exactly `decimals` decimals, without rounding: 1.29 becomes "1.2". */
 export function truncateDecimal(value: unknown, decimals: number): string | undefined {
-  const digits = parseDigits(value, 0);
+  const digits = parseAndShiftLeft(value, 0);
   return digits && formatDigits(digits, decimals, 'drop');
 }
 
@@ -79,7 +79,7 @@ export const roundToInteger = (value: unknown): number | undefined => toRawNumbe
 
 /** Moves the decimal point to the left by `places`, without rounding and without zeros at the end. */
 export function shiftDecimalPoint(value: unknown, places: number): string | undefined {
-  const digits = parseDigits(value, places);
+  const digits = parseAndShiftLeft(value, places);
   if (!digits) return undefined;
   const significantDecimals = digits.fraction.replace(/0+$/, '').length;
   return formatDigits(digits, significantDecimals, 'drop');
