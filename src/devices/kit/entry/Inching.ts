@@ -22,7 +22,7 @@ function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
   const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
   if (!Number.isInteger(minutes) || !Number.isInteger(seconds)) return NaN;
   const totalSeconds = minutes * 60 + seconds;
-  // Thermostats accept a hold time of 0, but the user must have typed both zeros.
+  // Thermostats accept a hold time of 0, but only if neither field is empty.
   const hasEmptyField = !baoChiShiJianFen || !baoChiShiJian;
   return totalSeconds === 0 && hasEmptyField ? NaN : totalSeconds;
 }
