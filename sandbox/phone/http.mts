@@ -52,7 +52,7 @@ export function simulateHttp(
     const { hostname, pathname, search } = request.url;
     const server = findServer(hostname);
     const override = server && context.takeOverride(pathname, pathname + search);
-    // If the override has no body, the server still handles the request. Only the status or the delay changes.
+    // If the override only changes the status or the delay, the server still handles the request.
     const isServerReached = !override?.drop && override?.body === undefined;
     const serverResponse = isServerReached ? await server?.(request) : undefined;
     await wait(60 + (override?.delay ?? 0), null, { ref: false });

@@ -66,7 +66,7 @@ export function simulateNewModules(
     let count = 0;
     const getNextMacEnding = () => {
       const firstEnding = firstMacEndings[method];
-      // All modules have the same last byte, because it is part of the Bluetooth name.
+      // Later modules keep the last byte of the first one, because it is part of the Bluetooth name.
       return count === 0 ? firstEnding : 0x060000 + (count << 8) + (firstEnding & 0xff);
     };
     const createModule = () => {
