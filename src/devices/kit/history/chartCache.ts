@@ -43,8 +43,8 @@ export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boo
   });
 
 /**
- * Removes the entries from before `startTime`. Always keeps the newest entry, because the next query of the log starts at its
- * time.
+ * Removes the entries from before `startTime`. Always keeps the newest entry, because the next query of the log continues from
+ * its time.
  */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
   const firstKeptIndex = entries.findIndex(({ timeStemp }) => timeStemp >= startTime);

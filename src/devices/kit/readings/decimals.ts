@@ -85,5 +85,5 @@ export function shiftDecimalPoint(value: unknown, places: number): string | unde
   return formatDigits(digits, significantDecimals, 'drop');
 }
 
-/** Removes zeros at the start and the end: "045.50" becomes "45.5". */
+/** Removes the zeros that don't change the value: "045.50" becomes "45.5". */
 export const normalizeDecimal = (value: unknown): string | undefined => shiftDecimalPoint(value, 0);
