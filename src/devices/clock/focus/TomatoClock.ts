@@ -21,7 +21,7 @@ import {
  */
 export interface TomatoClockParams {
   macAddress: string;
-  /** The timer's plan. `undefined` if the clock has reported it in an unknown form. */
+  /** The timer's plan. `undefined` if the clock hasn't reported this plan, or has reported it in an unknown form. */
   item: TomatoPlan | undefined;
   index: number;
   data: TomatoStatus;

@@ -45,7 +45,7 @@ const aqiGrades: { above: number; text: TextKey }[] = [
   { above: 50, text: 'WEATHER良' },
 ];
 
-/** Formats the grade of an air quality index, such as "aqi:Good". */
+/** Formats the grade of an air quality index, such as "aqi: Good". */
 export function formatAqi(aqi: number): string {
   const grade = aqiGrades.find(({ above }) => aqi > above);
   return joinTexts(t('WEATHERAQI'), ':', t(grade?.text ?? 'WEATHER优'));
