@@ -72,7 +72,10 @@ export const settings = {
   /** The AES key and its initialization vector, 16 characters each. */
   aesKey: env.aesKey ?? '0123456789abcdef',
   aesVector: env.aesVector ?? 'fedcba9876543210',
-  /** Five digits that the back end expects in every request that deducts log credits. Users need log credits to export logs. */
+  /**
+   * Five digits that the back end expects in every request that deducts log credits. Users need log credits to export
+   * logs.
+   */
   deductionCode: env.deductionCode ?? '13579',
 
   /** The account of visitors, who try the app without an account of their own. */

@@ -40,7 +40,7 @@ const tracks = createTracks(12);
  */
 const encodeTrackId = (id: number) => [0x00, 0x0c, 0xaf, id];
 
-/** The first byte of each frame that the speaker sends. Only the status has no such byte. */
+/** The first byte of the content of each frame that the speaker sends. Only the status has no such byte. */
 const frameTypes = {
   version: 0x1e,
   settings: 0x1f,

@@ -8,8 +8,8 @@ import { launchImageLibraryAsync } from 'expo-image-picker';
 import type { Photo, Photos } from './photos';
 
 /**
- * The longest side of the photo that the user crops, in pixels. The clocks that show the photos have far fewer pixels. A whole photo of 50 megapixels
- * would need 200 MB of memory.
+ * The longest side of the photo that the user crops, in pixels. The clocks that show the photos have far fewer pixels.
+ * A whole photo of 50 megapixels would need 200 MB of memory.
  */
 const maxSide = 2000;
 

@@ -50,8 +50,8 @@ appUnfocused.onChange(isElsewhere => {
   else lastReturnTime = performance.now();
 });
 /**
- * Runs `callback` after `ms`, and cancels the previous call. Does nothing if the app loses the focus before, or has only just got
- * it back, because the keyboard then disappears without the user having finished typing.
+ * Runs `callback` after `ms`, and cancels the previous call. Does nothing if the app loses the focus before, or has
+ * only just got it back, because the keyboard then disappears without the user having finished typing.
  */
 function runUnlessAppLeft(ms: number, callback: () => void): void {
   if (appUnfocused.value || performance.now() - lastReturnTime <= slideDuration) return;

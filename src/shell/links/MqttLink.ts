@@ -110,8 +110,8 @@ export class MqttLink {
   private outgoingPackets: Uint8Array[] = [];
   private outgoingLength = 0;
   /**
-   * The bytes of all acknowledgements that haven't been sent yet. There can be many, so they are in a single list
-   * instead of one packet each.
+   * The bytes of all acknowledgements that haven't been sent yet. There can be many, so their bytes are in a single
+   * list instead of an array for each.
    */
   private acknowledgements: number[] = [];
   private cancelFlush: (() => void) | undefined;
@@ -265,8 +265,8 @@ export class MqttLink {
   }
 
   /**
-   * Starts the `stallTimeout` again, or stops it if no answer is pending. Also runs for every frame from the broker,
-   * because a connection that is only slow hasn't stalled.
+   * Starts the `stallTimeout` again, or stops it if no answer is pending. While the timeout runs, every frame from the
+   * broker restarts it, because a connection that is only slow hasn't stalled.
    */
   private restartStallTimeout(): void {
     this.cancelStallTimeout?.();
