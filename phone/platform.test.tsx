@@ -137,8 +137,8 @@ test.each([
     const restart = jest.spyOn(phone, 'restartApp').mockReturnValue();
     const getCalendars = jest.spyOn(localization, 'getCalendars');
     const changePhoneZone = (timeZone: string) => getCalendars.mockReturnValue([{ timeZone } as localization.Calendar]);
-    // Hermes compares its time zone with the phone's only for dates that aren't cached, and applies it from the next call
-    // on.
+    // Hermes compares its time zone with the phone's only for dates that aren't cached, and applies it from the next
+    // call on.
     let [offset, nextOffset] = [-480, -480];
     const cachedYears = new Set([new Date().getUTCFullYear()]);
     jest.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) {
@@ -579,7 +579,8 @@ test('a screen reader changes sliders and wheels step by step', async () => {
   );
   for (const label of ['Duty', 'Hour']) {
     const { accessible, role, accessibilityRole } = screen.getByLabelText(label).props;
-    // VoiceOver sends these actions only to views with this trait. React Native derives it from `role`, if there is one.
+    // VoiceOver sends these actions only to views with this trait. React Native derives it from `role`, if there is
+    // one.
     expect([accessible, role ?? accessibilityRole]).toEqual([true, 'adjustable']);
     for (const actionName of ['increment', 'increment', 'decrement'])
       await fireEvent(screen.getByLabelText(label), 'accessibilityAction', { nativeEvent: { actionName } });

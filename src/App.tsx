@@ -40,8 +40,8 @@ export const App = observer(() => {
     if (isLoginUnknown) return startUpScreen;
     return <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />;
   };
-  // In a window that is wider than the page (`left` isn't 0), there is a light area on both sides of the page. The status
-  // bar is then above this area.
+  // In a window that is wider than the page (`left` isn't 0), there is a light area on both sides of the page. The
+  // status bar is then above this area.
   const { left } = usePageSize();
   return (
     <SafeAreaProvider>

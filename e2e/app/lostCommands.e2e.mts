@@ -14,8 +14,8 @@ const switchNamed = (name: string) => `role=switch[name="${name}"][include-hidde
 /** Switches a device off. Its opposite is called "ON". */
 const offButton = 'role=radio[name="OFF"][include-hidden]';
 /**
- * A switch on each device screen, and the method of its command. The busy overlay hides switches from screen readers, but
- * `include-hidden` finds them anyway.
+ * A switch on each device screen, and the method of its command. The busy overlay hides switches from screen readers,
+ * but `include-hidden` finds them anyway.
  */
 const switches: Record<string, [selector: string, method: string]> = {
   SheBeiCaoZuo: ['data-testid=relay', 'operate'],

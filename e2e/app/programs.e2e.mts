@@ -60,8 +60,8 @@ async function openCategory(category: string, macEnd: string) {
       await listButton.click();
       await tap('Add');
       await beforeSave?.();
-      // By default, a program runs at the present time of day. Selecting another weekday keeps it from running during the
-      // test.
+      // By default, a program runs at the present time of day. Selecting another weekday keeps it from running during
+      // the test.
       await page.getByTestId(`weekday-${(new Date().getDay() + 3) % 7}`).click();
       await saveProgram();
       await card.getByRole('switch', { checked: true }).click();

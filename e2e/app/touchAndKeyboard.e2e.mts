@@ -204,8 +204,8 @@ test.concurrent('when a number field refuses a key, the other keys do not form a
     );
   const fields = [
     ['01:05', page.getByTestId('setPoint'), '75.5', 'stemp', '75'],
-    // The field refuses 300, because addresses end at 247, and the keys that follow at once. Later, the next key starts a
-    // new number. On a busy machine, the app believes that the user types slowly, and waits longer for that.
+    // The field refuses 300, because addresses end at 247, and the keys that follow at once. Later, the next key starts
+    // a new number. On a busy machine, the app believes that the user types slowly, and waits longer for that.
     ['00:10', app.field('Addr'), '30055', 'slaveadd', '30'],
   ] as const;
   for (const [mac, field, keys, method, number] of fields) {

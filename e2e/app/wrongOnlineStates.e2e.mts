@@ -1,4 +1,7 @@
-/** Browser tests of messages that say the wrong thing about a device's online state. Device screens and tiles must find out the truth. */
+/**
+ * Browser tests of messages that say the wrong thing about a device's online state. Device screens and tiles must find
+ * out the truth.
+ */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { connectAsync, type MqttClient } from 'mqtt';
@@ -15,8 +18,8 @@ const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
 const onlineTopics = (mac: string) => [`returnisonline${mac}`, `${mac}/returnisonline`];
 
 /**
- * Lets `prepare` change what the broker and the devices do, and only then opens the app on four phones. Together, they test
- * one device of each kind.
+ * Lets `prepare` change what the broker and the devices do, and only then opens the app on four phones. Together, they
+ * test one device of each kind.
  */
 async function testAllKinds(
   prepare: (app: OpenedApp, broker: MqttClient, devices: SandboxDevice[]) => Promise<unknown>,
@@ -134,7 +137,8 @@ test.concurrent('if a back end still says "online" four seconds after a device h
           expect(await findShownState(app, device), record.nickName).toEqual({ tile: isOnline, screen: isOnline }),
         );
       await expectState(true);
-      // The sandbox knows at once that a device is offline. So this one only stops sending, and this test reports its failure.
+      // The sandbox knows at once that a device is offline. So this one only stops sending, and this test reports its
+      // failure.
       await app.changeDevice(mac, { silent: true });
       failureTimes.set(mac, Date.now());
       for (const topic of onlineTopics(mac)) report(topic, mac, false);

@@ -185,8 +185,8 @@ test.concurrent('a second-family thermostat stores its chart, and works on the L
   await waitFor(() => expect(emptyPages).toBe(2));
   expect(Number(logQueries[0]!.get('to')) - Number(logQueries[0]!.get('from'))).toBeLessThan(300);
 
-  // While datagrams arrive, a report over the broker changes everything except the reading. Publish it again if the page
-  // doesn't show it within a second: the thermostat's next regular report may have replaced it already.
+  // While datagrams arrive, a report over the broker changes everything except the reading. Publish it again if the
+  // page doesn't show it within a second: the thermostat's next regular report may have replaced it already.
   const param = [0, 'A', 0, 55, 'C', 'H', 31, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1, 0, 0];
   await waitFor(async () => {
     await app.changeDevice(floorHeating, { reading: 26 });

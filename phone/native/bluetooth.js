@@ -1,6 +1,6 @@
 /**
- * Mocks Bluetooth. It is on, and a scan finds nothing. Every connection succeeds. Each device has the characteristics of
- * a JSON speaker, but never sends anything.
+ * Mocks Bluetooth. It is on, and a scan finds nothing. Every connection succeeds. Each device has the characteristics
+ * of a JSON speaker, but never sends anything.
  */
 const { Platform } = require('react-native');
 

@@ -1,4 +1,6 @@
-/** Mocks the system's version, permissions, clipboard, location and display, and the libraries whose views are native. */
+/**
+ * Mocks the system's version, permissions, clipboard, location and display, and the libraries whose views are native.
+ */
 const { Platform } = require('react-native');
 
 const { mockExpoModule, mockNativeModule } = require('../mockNativeModules');

@@ -265,8 +265,8 @@ const createLogEntry = (minute: number, fields: Fields) => ({
 });
 
 /**
- * Creates a simulated reading from before the start of the sandbox. It differs by up to 4 % from the first real reading,
- * and goes up and down about once a day.
+ * Creates a simulated reading from before the start of the sandbox. It differs by up to 4 % from the first real
+ * reading, and goes up and down about once a day.
  */
 function createPastSample(firstSample: Fields, periodNumber: number, minutesAgo: number): Fields {
   const days = (2 * Math.PI * minutesAgo) / (24 * 60);

@@ -41,7 +41,10 @@ const mobileNumberPattern = /^(1\d{10}|09\d{8})$/;
 export const emailPattern =
   /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
 
-/** Matches e-mail addresses with a dot in the domain. The name may be quoted, and the domain may be an IP address in brackets. */
+/**
+ * Matches e-mail addresses with a dot in the domain. The name may be quoted, and the domain may be an IP address in
+ * brackets.
+ */
 export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 

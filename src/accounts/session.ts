@@ -106,7 +106,10 @@ export function finishSignIn(signInResult: SignInResult): void {
   emit('USER_LOGIN_SUCCESS');
 }
 
-/** Completes the sign-in after a registration or password reset: stores it and restarts the app, which is then signed in. */
+/**
+ * Completes the sign-in after a registration or password reset: stores it and restarts the app, which is then signed
+ * in.
+ */
 export async function finishSignInByRestart(signInResult: SignInResult): Promise<void> {
   const isLatestAttempt = startSignInAttempt();
   globals.headerToken = signInResult.appLoginToken;
@@ -147,8 +150,8 @@ export async function loadLastAccount(): Promise<Account | undefined> {
 }
 
 /**
- * Removes the stored sign-in. If this fails, overwrites it with an empty record. Otherwise, the app would be signed in again
- * after its next start.
+ * Removes the stored sign-in. If this fails, overwrites it with an empty record. Otherwise, the app would be signed in
+ * again after its next start.
  */
 async function removeLoginRecord(): Promise<void> {
   try {

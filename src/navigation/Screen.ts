@@ -40,9 +40,9 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   /** Closes all screens above the tab bar. */
   popToTop(): void;
   /**
-   * Calls the handler when the user goes back from this screen, also with the back key or a swipe, and when `close` is called
-   * while this screen is on top. If it returns true, the screen stays open, and `goBack` still closes it later. Returns a
-   * function that removes the handler.
+   * Calls the handler when the user goes back from this screen, also with the back key or a swipe, and when `close` is
+   * called while this screen is on top. If it returns true, the screen stays open, and `goBack` still closes it later.
+   * Returns a function that removes the handler.
    */
   onGoBack(handler: (goBack: () => void) => boolean): () => void;
   isFocused(): boolean;
@@ -282,7 +282,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const { waitingOverlay } = this;
     if (waitingOverlay.hide) return Promise.resolve();
     return new Promise(resolve => {
-      // When the user closes the overlay, the view calls `hide`. Another operation may have an overlay of its own by then.
+      // When the user closes the overlay, the view calls `hide`. Another operation may have an overlay of its own by
+      // then.
       const isStillWaiting = () => waitingOverlay.hide === hideOverlay;
       const hideOverlay = () => {
         if (isStillWaiting()) waitingOverlay.hide = undefined;

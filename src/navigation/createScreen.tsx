@@ -77,8 +77,8 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
         const { action } = event.data;
         // Other actions close several screens, for example after the device was deleted.
         const isGoingBack = action.type === 'GO_BACK' || action.type === 'POP';
-        // `source` names this screen, because another one may have opened above it. The stack doesn't emit this event again
-        // when the same action is repeated.
+        // `source` names this screen, because another one may have opened above it. The stack doesn't emit this event
+        // again when the same action is repeated.
         const goBack = () =>
           stackNavigation.dispatch({ ...action, source: route.key, target: stackNavigation.getState().key });
         if (isGoingBack && handler(goBack)) event.preventDefault();

@@ -47,7 +47,9 @@ export type HttpFailure = 'network' | 'timeout';
 
 /** The calls, as `[arguments, result]`. All timeouts are in ms. */
 export interface PhoneCalls {
-  /** Resolves when the state is known. An iPhone first waits for the user's answer whether the app may use Bluetooth. */
+  /**
+   * Resolves when the state is known. An iPhone first waits for the user's answer whether the app may use Bluetooth.
+   */
   'ble.state': [Record<string, never>, BleState];
   /** Starts the phone's only scan. Every advertisement that it receives is a "ble.seen" event. */
   'ble.scan': [Record<string, never>, null];

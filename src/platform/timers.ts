@@ -2,12 +2,12 @@
  * Timers and timeouts that work on a phone.
  *
  * Phones stop the timers of an app in the background. When the user returns, all that are due run at once: on an iPhone
- * just before the app learns of the return, and on Android just after it. But if an Android phone was in deep sleep, the
- * timers continue where they stopped. So a callback may run hours late, while messages still arrive in between.
+ * just before the app learns of the return, and on Android just after it. But if an Android phone was in deep sleep,
+ * the timers continue where they stopped. So a callback may run hours late, while messages still arrive in between.
  *
- * Use `runAfter` and `runEvery` only for things that may be late, such as an update of the display. Use `delayCommand` to
- * send a user's command after a delay, `startTimeout` or `startStopwatch` to notice that something takes too long, and
- * `runWhenVisible` before you show something for a limited time.
+ * Use `runAfter` and `runEvery` only for things that may be late, such as an update of the display. Use `delayCommand`
+ * to send a user's command after a delay, `startTimeout` or `startStopwatch` to notice that something takes too long,
+ * and `runWhenVisible` before you show something for a limited time.
  */
 import { appInBackground, appUnfocused } from './appState';
 

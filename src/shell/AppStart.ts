@@ -118,7 +118,9 @@ export class AppStart {
   private loginRecord: Promise<LoginRecord | null> | undefined;
   private readonly cover: BootCover = { hide: () => this.updateState({ bootCover: false }) };
 
-  /** `preloadFirstScreen` runs as soon as it is known whether a login is stored. It can load the first screen's code. */
+  /**
+   * `preloadFirstScreen` runs as soon as it is known whether a login is stored. It can load the first screen's code.
+   */
   constructor(private readonly preloadFirstScreen: (signedIn: boolean) => void = () => undefined) {}
 
   start(): void {

@@ -13,8 +13,8 @@ export interface AppEvents {
    */
   lineInDoubt: void;
   /**
-   * A device hasn't replied to a command in time. The screen that sent the command queries the device's status again. The
-   * payload is the key of this screen's route.
+   * A device hasn't replied to a command in time. The screen that sent the command queries the device's status again.
+   * The payload is the key of this screen's route.
    */
   unanswered: string;
   /** A command was lost, so there won't be a reply. The payload is the key of the route of the screen that sent it. */

@@ -23,7 +23,9 @@ export const globals = {
   dangqianVersion: '2.2.23',
   /** True until the version check has found no update to offer, or the user has dismissed the update. */
   needUpdate: true,
-  /** "1" or 1 if the app shows a few extra rows, such as the consent on the sign-in screen. The back end decides this. */
+  /**
+   * "1" or 1 if the app shows a few extra rows, such as the consent on the sign-in screen. The back end decides this.
+   */
   isIosOnline: '0' as string | number,
   /** Whether the back end has switched on ads. */
   isGuangGaoOpen: false,
@@ -40,8 +42,8 @@ export const globals = {
 };
 
 /**
- * Call this before a request, and the returned function after the response. It returns whether the same account is still
- * signed in. If not, the response belongs to another account.
+ * Call this before a request, and the returned function after the response. It returns whether the same account is
+ * still signed in. If not, the response belongs to another account.
  */
 export function startAccountCheck(): () => boolean {
   const countAtStart = globals.accountChangeCount;

@@ -24,7 +24,8 @@ export const I18n = { locale: 'zh' as Language, t };
 /** Matches a text that begins with a character that needs no space before it, such as a full stop, "%" or "℃". */
 const closingSignPattern = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
 /**
- * Patterns for two texts that need no space between them in English. The character "¦" marks the place between the texts.
+ * Patterns for two texts that need no space between them in English. The character "¦" marks the place between the
+ * texts.
  */
 const noSpacePatterns = [
   // There is already a space, or the first text ends with an opening bracket or a slash.

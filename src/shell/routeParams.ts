@@ -1,6 +1,6 @@
 /**
- * Lets screens pass functions as route parameters, although the navigator accepts only plain data. `packParams` replaces
- * each function with an empty object, the token, and `unpackParams` restores the function.
+ * Lets screens pass functions as route parameters, although the navigator accepts only plain data. `packParams`
+ * replaces each function with an empty object, the token, and `unpackParams` restores the function.
  */
 const functionsByToken = new WeakMap<object, unknown>();
 

@@ -33,7 +33,9 @@ class StorageError extends Error {
   }
 }
 
-/** The last write to each key. Writes to the same key run one after the other, and a read waits for the earlier writes. */
+/**
+ * The last write to each key. Writes to the same key run one after the other, and a read waits for the earlier writes.
+ */
 const pendingWrites = new Map<string, Promise<void>>();
 /**
  * Runs `write` after all earlier writes to the same key. If it fails, the error is logged and the returned promise

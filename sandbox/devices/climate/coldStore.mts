@@ -66,8 +66,8 @@ export const createColdStore = (): BehaviourFactory => device => {
     if (hasChanged) updateAndReport();
   };
   /**
-   * Creates the handler that changes the calibration offset of a sensor. The arguments are the positions of the sensor's
-   * reading and of its offset.
+   * Creates the handler that changes the calibration offset of a sensor. The arguments are the positions of the
+   * sensor's reading and of its offset.
    */
   const createCalibrationHandler =
     (readingPosition: number, offsetPosition: number): CommandHandler =>

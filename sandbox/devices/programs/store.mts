@@ -67,7 +67,9 @@ export function createProgramStore(
   /** For each type: the number of stored programs, and the highest possible number. */
   const getCounts = () => kinds.map(({ maxCount }, type) => [lists[type]!.length, maxCount]);
 
-  /** Schedules the next start of an enabled program. Does nothing for a disabled program, or a row of the action table. */
+  /**
+   * Schedules the next start of an enabled program. Does nothing for a disabled program, or a row of the action table.
+   */
   function scheduleStart(record: StoredProgram) {
     const [, type] = record;
     const { positions } = kinds[type]!;

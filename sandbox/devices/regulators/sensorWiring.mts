@@ -31,8 +31,8 @@ export function createSensorWiring(device: Device, channels: Channel[]) {
   const handlers: Record<string, CommandHandler> = {
     ch_info: () => reportChannels(),
     sensor_opt: reportSensors,
-    // The channel types don't change here. They only change when the user has deleted the device in the app and added it
-    // again.
+    // The channel types don't change here. They only change when the user has deleted the device in the app and added
+    // it again.
     pro_type({ param }) {
       const wantedTypes = parseNumbers(param, ...channelTypes.map(() => onOff)) ?? channelTypes;
       const hasChanges = String(wantedTypes) !== String(channelTypes);

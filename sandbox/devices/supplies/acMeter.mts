@@ -21,8 +21,8 @@ const positions = {
 
 const PRICE_PER_KWH = 0.6;
 /**
- * How a simulated battery charge proceeds. The value `charge` of the meter becomes 2 when the meter has noticed that the
- * battery is being charged, and 3 when the battery is full.
+ * How a simulated battery charge proceeds. The value `charge` of the meter becomes 2 when the meter has noticed that
+ * the battery is being charged, and 3 when the battery is full.
  */
 const CHARGE_STAGES: [stage: number, msAfterStart: number][] = [
   [2, 3000],

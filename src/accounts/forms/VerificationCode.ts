@@ -23,8 +23,8 @@ export class VerificationCode {
   constructor(private readonly screen: Screen) {}
 
   /**
-   * Locks the button at once, and starts to count down after `delay` ms. Pass `codeSentToastDelay` to start together with the
-   * toast that says that the code was sent.
+   * Locks the button at once, and starts to count down after `delay` ms. Pass `codeSentToastDelay` to start together
+   * with the toast that says that the code was sent.
    */
   startCountdown(delay = 0) {
     this.stopCountdown?.();

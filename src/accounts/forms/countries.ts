@@ -227,13 +227,18 @@ export const countryTable: readonly Country[] = rows.map(([en, zh, code]) => ({ 
 
 export const localizedCountryName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
 
-/** Returns the name of the country with a dial code such as "+86". If several countries share it, the last one counts. */
+/**
+ * Returns the name of the country with a dial code such as "+86". If several countries share it, the last one counts.
+ */
 export function countryNameForDialCode(dialCode: string): string | undefined {
   const country = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
   return country && localizedCountryName(country);
 }
 
-/** Finds the countries whose dial code, English name or Chinese name contains the text. "+1" finds the codes that begin with 1. */
+/**
+ * Finds the countries whose dial code, English name or Chinese name contains the text. "+1" finds the codes that begin
+ * with 1.
+ */
 export function searchCountries(text: string): readonly Country[] {
   return countryTable.filter(({ en, zh, code }) => [`+${code}`, en, zh].some(value => matchesSearch(value, text)));
 }

@@ -41,7 +41,9 @@ export class Feedback extends Screen {
     this.state.adFailed = true;
   };
 
-  /** Sends the feedback, then closes the screen. After an error, the screen stays open, so that the user can try again. */
+  /**
+   * Sends the feedback, then closes the screen. After an error, the screen stays open, so that the user can try again.
+   */
   commit() {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));

@@ -31,7 +31,8 @@ export class Profile extends Screen {
 
   /** Whether the signed-in account is the visitor's. */
   get isVisitor(): boolean {
-    // Use the stored account until the account is loaded. Otherwise, a visitor would first see rows that disappear again.
+    // Use the stored account until the account is loaded. Otherwise, a visitor would first see rows that disappear
+    // again.
     return isVisitorAccount(this.state.phone || globals.curUserPhone);
   }
 

@@ -22,7 +22,10 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { languages, Login } from './Login';
 import { TextLink } from '../forms/TextLink';
 
-/** The smallest height of the screen with the logo, in points. The logo is hidden while the keyboard is open, for example. */
+/**
+ * The smallest height of the screen with the logo, in points. The logo is hidden while the keyboard is open, for
+ * example.
+ */
 const minHeightWithBrand = 500;
 
 const LoginView = ({ screen }: { screen: Login }) => {

@@ -94,7 +94,9 @@ export abstract class Wizard extends Screen {
   /** Whether the last sign-in of this screen is still the app's latest attempt to sign in or out. */
   private isLatestAttempt = () => true;
 
-  /** "Is the phone available": whether the account is a valid phone number or e-mail address for the selected country. */
+  /**
+   * "Is the phone available": whether the account is a valid phone number or e-mail address for the selected country.
+   */
   isPoneAvailable(account: string): boolean {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.emailPattern);
   }
@@ -104,7 +106,10 @@ export abstract class Wizard extends Screen {
     return removeWhitespace(this.state.phonePad);
   }
 
-  /** Resolves to whether the account is unregistered, or to `undefined` if this is unknown and the wizard can't continue. */
+  /**
+   * Resolves to whether the account is unregistered, or to `undefined` if this is unknown and the wizard can't
+   * continue.
+   */
   private async checkAccount(account: string): Promise<boolean | undefined> {
     const values = {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
@@ -161,7 +166,8 @@ export abstract class Wizard extends Screen {
     const credentials = { dianHuaQuHao, phone: this.account, password, locale: toBackEndLanguage(I18n.locale) };
     this.isLatestAttempt = startSignInAttempt();
     if (this.unconfirmedPassword === password) {
-      // There was no response to an earlier request with this password. If the sign-in works, the back end had accepted it.
+      // There was no response to an earlier request with this password. If the sign-in works, the back end had accepted
+      // it.
       const answer = await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale });
       if (answer?.success) this.acceptedPassword = password;
     }
@@ -169,7 +175,8 @@ export abstract class Wizard extends Screen {
       const isAccepted = await this.submitPassword(credentials, msgCode);
       if (!isAccepted) return;
     }
-    // `isLatestAttempt` is read again after each response. So if the user submits twice, both sign-ins count as the latest.
+    // `isLatestAttempt` is read again after each response. So if the user submits twice, both sign-ins count as the
+    // latest.
     const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatestAttempt());
     if (this.kind.closesOnSuccess && this.isOpen) this.navigation.close();
     await signingIn;

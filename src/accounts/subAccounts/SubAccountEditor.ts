@@ -9,7 +9,9 @@ import { parseSubAccounts, type ZiZhangHao } from './SubAccounts';
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   readonly state = observableState({
-    /** The sub-account with the user's input. Until it is created, `phone` is only the sign-in name that the user types. */
+    /**
+     * The sub-account with the user's input. Until it is created, `phone` is only the sign-in name that the user types.
+     */
     ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
     /** Whether the sub-account doesn't exist yet. */
     isCreate: !this.params.ziZhangHao,
@@ -18,7 +20,10 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     /** Whether the categories could not be loaded, or it is unknown which ones the sub-account may use. */
     hasLoadingFailed: false,
   });
-  /** The name and password that the user has typed, until they are saved. They take precedence over the back end's values. */
+  /**
+   * The name and password that the user has typed, until they are saved. They take precedence over the back end's
+   * values.
+   */
   private unsavedInput: Record<string, string> = {};
   private readonly markLoadingAsFailed = () => {
     this.state.hasLoadingFailed = true;
@@ -40,8 +45,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   /**
-   * Creates or updates the sub-account. Before an update, loads the latest values, because another phone may have changed a
-   * field that the user hasn't edited here. The back end validates the input.
+   * Creates or updates the sub-account. Before an update, loads the latest values, because another phone may have
+   * changed a field that the user hasn't edited here. The back end validates the input.
    */
   submit() {
     // Show an alert if there is no response, because nothing is saved then.
@@ -94,8 +99,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   /**
-   * "Authorize": allows the sub-account to use a category, or forbids it if `isFenPei` is 1 ("assigned"). The checkbox changes
-   * when the lists are reloaded.
+   * "Authorize": allows the sub-account to use a category, or forbids it if `isFenPei` is 1 ("assigned"). The checkbox
+   * changes when the lists are reloaded.
    */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
     const endpoint = isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify;

@@ -13,7 +13,10 @@ import { sendShouQuan } from './wechatBinding';
 export const BIND_UNBOUND = 'unbound';
 export const BIND_BOUND = 'bound';
 export const FOLLOW_NONE = 'none';
-/** The user follows the service account, but hasn't opened its link yet. Unused, because the back end doesn't report this. */
+/**
+ * The user follows the service account, but hasn't opened its link yet. Unused, because the back end doesn't report
+ * this.
+ */
 export const FOLLOW_FOLLOWED = 'followed';
 export const FOLLOW_LINKED = 'linked';
 
@@ -44,7 +47,9 @@ export class WechatSetup extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
-  /** Reloads the account when the user returns to the app, because they may have followed the service account in WeChat. */
+  /**
+   * Reloads the account when the user returns to the app, because they may have followed the service account in WeChat.
+   */
   handleAppStateChange(active: boolean) {
     if (active && !this.isInForeground) void this.dangQianYongHuXinXi();
     this.isInForeground = active;

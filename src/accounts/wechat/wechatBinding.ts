@@ -15,8 +15,8 @@ const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
 const requestTimeout = 10_000;
 
 /**
- * "Send authorization": asks the user to authorize the app in WeChat, loads their WeChat id and sends it to the back end.
- * Resolves to whether the back end has saved the id.
+ * "Send authorization": asks the user to authorize the app in WeChat, loads their WeChat id and sends it to the back
+ * end. Resolves to whether the back end has saved the id.
  */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
   const isSameAccount = startAccountCheck();
@@ -47,7 +47,9 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   return false;
 }
 
-/** Opens WeChat to ask for the user's authorization. Resolves to the authorization code, or `undefined` after an error. */
+/**
+ * Opens WeChat to ask for the user's authorization. Resolves to the authorization code, or `undefined` after an error.
+ */
 async function sendWeChatAuth(): Promise<string | undefined> {
   try {
     return await wechat.authorise('snsapi_userinfo', 'test');
@@ -77,8 +79,8 @@ async function requestWechat(path: string, query: Record<string, string | null |
 }
 
 /**
- * Exchanges the authorization code for tokens. Resolves to the refresh token, or to the access token if WeChat sends no refresh
- * token.
+ * Exchanges the authorization code for tokens. Resolves to the refresh token, or to the access token if WeChat sends no
+ * refresh token.
  */
 async function getAccessToken(code: string) {
   const answer = await requestWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });

@@ -50,8 +50,8 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   }
 
   /**
-   * Adds the receiver that the user has typed. Only the back end checks whether the text is valid. If it isn't, the form
-   * stays open, so that the user can correct it.
+   * Adds the receiver that the user has typed. Only the back end checks whether the text is valid. If it isn't, the
+   * form stays open, so that the user can correct it.
    */
   addReceiver() {
     const { tianJiaProperty } = this.state;
@@ -79,8 +79,8 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   }
 
   /**
-   * Whether the notices are sent in WeChat. Only then a hint says who receives them, and the user can earn credits by watching
-   * videos, even if ads are disabled.
+   * Whether the notices are sent in WeChat. Only then a hint says who receives them, and the user can earn credits by
+   * watching videos, even if ads are disabled.
    */
   get isWechat(): boolean {
     return this.channel === noticeChannels.wechat;

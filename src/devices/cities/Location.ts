@@ -55,7 +55,10 @@ export class Location extends Screen<LocationParams> {
   }
 }
 
-/** Adds the city to the stored list. Loads the list first, because the user may select a city before `onOpen` has loaded it. */
+/**
+ * Adds the city to the stored list. Loads the list first, because the user may select a city before `onOpen` has loaded
+ * it.
+ */
 async function saveRecentCity(city: City) {
   const list = await loadStoredList(citySearchStorage, storageKey);
   // The list can't be read. Saving a new list would delete the stored cities.

@@ -10,8 +10,8 @@ export interface City {
   /** The Chinese name. */
   cname: string;
   /**
-   * The English names of the city and its country, such as "ViennaAustria". If the country has several cities of that name, the
-   * state or province is in between: "PortlandOregon,UnitedStates".
+   * The English names of the city and its country, such as "ViennaAustria". If the country has several cities of that
+   * name, the state or province is in between: "PortlandOregon,UnitedStates".
    */
   word: string;
   /** The Chinese names of the city, the state or province (if needed) and the country. */

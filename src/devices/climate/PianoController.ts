@@ -171,8 +171,8 @@ export class PianoController extends ClimateController {
   }
 
   /**
-   * Stops the device, or lets it run again. Until the user has had time to see which of the two applies, a tap always stops
-   * the device, which is safe even if it has already stopped.
+   * Stops the device, or lets it run again. Until the user has had time to see which of the two applies, a tap always
+   * stops the device, which is safe even if it has already stopped.
    */
   override toggleEmergencyStop() {
     const { state } = this;

@@ -48,8 +48,8 @@ const runTime = {
 } as const;
 
 /**
- * The set points on the cold store's screen. The keys are the methods of the commands that change them. `label` is the key
- * of a text.
+ * The set points on the cold store's screen. The keys are the methods of the commands that change them. `label` is the
+ * key of a text.
  */
 export const setPoints = {
   c_start: { ...start, position: 6 },

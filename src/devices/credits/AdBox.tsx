@@ -1,6 +1,6 @@
 /**
- * The ad at the top of the screen with the rewarded videos: a feed ad, or a banner if no feed ad is configured. Until the ad has
- * loaded, the box shows a picture of a gift.
+ * The ad at the top of the screen with the rewarded videos: a feed ad, or a banner if no feed ad is configured. Until
+ * the ad has loaded, the box shows a picture of a gift.
  */
 import { StyleSheet, View } from 'react-native';
 

@@ -76,7 +76,9 @@ export class Purchase extends Screen<CreditParams> {
     selectType: '',
     /** The payment method. */
     zhiFuFangShi: 'wechat' as 'wechat' | 'other',
-    /** "Buy again": the user has paid. The next tap on the button only resets it, so that nobody buys twice by accident. */
+    /**
+     * "Buy again": the user has paid. The next tap on the button only resets it, so that nobody buys twice by accident.
+     */
     jiXuGouMai: false,
     /** The products to choose from. `undefined` until they are loaded. */
     services: undefined as ServiceProduct[] | undefined,
@@ -84,8 +86,8 @@ export class Purchase extends Screen<CreditParams> {
   });
 
   /**
-   * The purchase that the user has started last. While the back end creates its order, `pendingType` is the product's `type`, and
-   * `submit` ignores further taps for this product.
+   * The purchase that the user has started last. While the back end creates its order, `pendingType` is the product's
+   * `type`, and `submit` ignores further taps for this product.
    */
   private latestPurchase?: { pendingType: string | undefined };
 
@@ -127,8 +129,8 @@ export class Purchase extends Screen<CreditParams> {
   }
 
   /**
-   * Whether the list contains the selected product, so that the user has seen its price. If the back end's list is empty, the
-   * initial product can be ordered.
+   * Whether the list contains the selected product, so that the user has seen its price. If the back end's list is
+   * empty, the initial product can be ordered.
    */
   private canOrder(): boolean {
     const { services, selectType } = this.state;

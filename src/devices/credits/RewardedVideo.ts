@@ -1,6 +1,6 @@
 /**
- * The screen on which users earn credits for a product series by watching videos. The ad network reports each reward to the
- * back end, which adds the credits. The app only counts the videos.
+ * The screen on which users earn credits for a product series by watching videos. The ad network reports each reward to
+ * the back end, which adds the credits. The app only counts the videos.
  */
 import { SHA256 } from 'crypto-es';
 

@@ -36,21 +36,24 @@ export interface RewardedVideoPlayerOptions {
 export class RewardedVideoPlayer {
   readonly state = observableState({
     /**
-     * The number of videos watched today on this phone, with any account and for any kind of credits. It is loaded only once,
-     * so it isn't reset at midnight while the screen is open.
+     * The number of videos watched today on this phone, with any account and for any kind of credits. It is loaded only
+     * once, so it isn't reset at midnight while the screen is open.
      */
     used: 0,
     phase: 'idle' as 'idle' | 'loading' | 'playing' | 'done',
   });
   /**
-   * Stops listening for the reward of the current video. `undefined` while there is no video. Each video has its own function, so
-   * that `handleWatchAd` can notice that its video has ended during an `await`.
+   * Stops listening for the reward of the current video. `undefined` while there is no video. Each video has its own
+   * function, so that `handleWatchAd` can notice that its video has ended during an `await`.
    */
   private removeRewardListener?: () => void;
   private isAppActive = true;
   /** Returns the ms since the last video was started. */
   private timeSinceStart = () => 0;
-  /** Whether the video has put the app into the background. If so, the video has ended when the app returns to the foreground. */
+  /**
+   * Whether the video has put the app into the background. If so, the video has ended when the app returns to the
+   * foreground.
+   */
   private wasHiddenByVideo = false;
   private cancelRewardTimeout?: () => void;
 

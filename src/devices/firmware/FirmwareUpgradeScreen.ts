@@ -21,7 +21,10 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
   protected readonly confirmationText = 'DIANYUAN确定要升级产品固件吗';
   protected readonly reportMethod = 'iap';
 
-  /** Only compares for equality. `startUpgrade` also sends no command if the installed version is newer than the latest version. */
+  /**
+   * Only compares for equality. `startUpgrade` also sends no command if the installed version is newer than the latest
+   * version.
+   */
   protected override get hasNoUpdate(): boolean {
     return compareVersions(this.currentVersion, this.latestVersion) === 0;
   }

@@ -21,7 +21,9 @@ const steps: [title: TextKey, detail: TextKey][] = [
 ];
 /** The step "Syncing Packets". It also shows the progress of writing, which happens at the same time. */
 const writingStep = 4;
-/** The active step for each stage that the generator reports. Before the first report, step 0 is active: the download. */
+/**
+ * The active step for each stage that the generator reports. Before the first report, step 0 is active: the download.
+ */
 const stepByStage: Partial<Record<number, number>> = { 0: 1, 1: 2, 2: 3, 3: 3, 4: writingStep, 5: 5 };
 
 const WritingProgress = ({ percent }: { percent: number }) => (

@@ -89,8 +89,8 @@ export interface Step {
 }
 
 /**
- * Shows which steps are done. `activeIdx` is the position of the active step. It is `steps.length` when all steps are done, and
- * `undefined` while none is done or active.
+ * Shows which steps are done. `activeIdx` is the position of the active step. It is `steps.length` when all steps are
+ * done, and `undefined` while none is done or active.
  */
 export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: number }) => (
   <Card style={styles.steps}>

@@ -1,7 +1,7 @@
 /**
- * The state of an upgrade, for the upgrade screens. For every report about the upgrade, the screen calls `onReport`, and then
- * `showProgress`, `fail` or `finish`, depending on the report. This works in every state: the upgrade may have been started on
- * another phone, and after a timeout, a late report shows that it continues.
+ * The state of an upgrade, for the upgrade screens. For every report about the upgrade, the screen calls `onReport`,
+ * and then `showProgress`, `fail` or `finish`, depending on the report. This works in every state: the upgrade may have
+ * been started on another phone, and after a timeout, a late report shows that it continues.
  */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
@@ -10,7 +10,9 @@ import { type Firmware, Upgrade, type UpgradeOutcome } from '../kit/firmware/Upg
 export interface UpgradeRunOptions {
   /** How long the device may be silent after the command, in ms. Without it, there is no timeout. */
   reportTimeout?: number;
-  /** Closes the screen two seconds after a successful upgrade, unless the device has reported something else by then. */
+  /**
+   * Closes the screen two seconds after a successful upgrade, unless the device has reported something else by then.
+   */
   closesWhenDone?: true;
 }
 
@@ -49,7 +51,10 @@ export class UpgradeRun {
     this.upgrade.start(send);
   }
 
-  /** Call this for every report about the upgrade. Stops the timeout until the next reconnect, because the device has replied. */
+  /**
+   * Call this for every report about the upgrade. Stops the timeout until the next reconnect, because the device has
+   * replied.
+   */
   onReport(): void {
     this.upgrade.onProgress();
   }

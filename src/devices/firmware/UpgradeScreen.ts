@@ -40,8 +40,8 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   protected abstract readonly reportMethod: 'update' | 'iap';
 
   /**
-   * The version that the device has reported since this screen opened. This screen doesn't subscribe to these reports itself,
-   * because the previous screens have done that.
+   * The version that the device has reported since this screen opened. This screen doesn't subscribe to these reports
+   * itself, because the previous screens have done that.
    */
   private readonly reported = observableState({ version: undefined as string | undefined });
   private readonly applyVersion = (report: Report) => {
@@ -120,7 +120,9 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     this.link.sendWhenConnected(send, { afterWaiting });
   }
 
-  /** Shows the error that a product has reported. If the upgrade continues nevertheless, its next report replaces it. */
+  /**
+   * Shows the error that a product has reported. If the upgrade continues nevertheless, its next report replaces it.
+   */
   protected failWithCode(err: unknown = '--'): void {
     this.toast(upgradeFailureText(err));
     this.run.fail(t('升级失败'), String(err));

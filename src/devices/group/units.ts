@@ -33,7 +33,9 @@ export const haveSameScale = (name: RegisterName, units: Units, otherUnits: Unit
     ? units['F-C'] === otherUnits['F-C']
     : getRegisterDecimals(units, name) === getRegisterDecimals(otherUnits, name);
 
-/** Converts a raw value for a slave with other units. Doesn't convert 0: a limit of 0 means "no limit" in every unit. */
+/**
+ * Converts a raw value for a slave with other units. Doesn't convert 0: a limit of 0 means "no limit" in every unit.
+ */
 export function convertRawValue(raw: number, name: RegisterName, from: Units, to: Units): number {
   if (raw === 0 || haveSameScale(name, from, to)) return raw;
   if (isTemperatureRegister(name)) return convertLimit(raw, to['F-C'] ? 'F' : 'C');

@@ -41,8 +41,8 @@ export class Categories {
     isFenLeiXuanZeShow: false,
   });
   /**
-   * Whether the user is signed in as a visitor. Visitors have no devices in the back end, only the Bluetooth speakers that are
-   * stored on this phone.
+   * Whether the user is signed in as a visitor. Visitors have no devices in the back end, only the Bluetooth speakers
+   * that are stored on this phone.
    */
   isVisitor = false;
   /** The number of the latest request. Responses to earlier requests are ignored. */
@@ -95,7 +95,8 @@ export class Categories {
         if (request === this.latestRequest) void this.loadCategories(mode);
       });
     const categories = this.setCategories(parseCategories(answer.result));
-    // The selected category may no longer exist. For example, the one for received shares disappears with its last device.
+    // The selected category may no longer exist. For example, the one for received shares disappears with its last
+    // device.
     const keepsSelection =
       mode !== 'init' && categories.some(({ businessId }) => businessId === state.dangQianFenLeiId);
     // There is always a first category: `setCategories` has added the one for Bluetooth speakers.
@@ -163,7 +164,10 @@ export class Categories {
     if (this.devices.isEmpty) await this.getAllUserDeviceClassify('look');
   }
 
-  /** Opens or closes the panel with all categories, unless devices are being loaded. The retry page doesn't count as loading. */
+  /**
+   * Opens or closes the panel with all categories, unless devices are being loaded. The retry page doesn't count as
+   * loading.
+   */
   xuanZeFenLeiShow(): void {
     const { isLoadComplete, requestFail } = this.devices.state;
     if (isLoadComplete || requestFail) this.state.isFenLeiXuanZeShow = !this.state.isFenLeiXuanZeShow;

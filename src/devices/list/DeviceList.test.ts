@@ -149,7 +149,8 @@ test('shows a report at the next redraw, and deletes a retained one from the bro
   expect(broker.sentMessages).toEqual(
     ['returnnowstatusM:Lamp', 'M:Lamp/returnnowstatus'].map(topic => ({ topic, text: '', qos: 1, retained: true })),
   );
-  // Another phone may have deleted it, too. Subscribing again would deliver a newer one, which all phones delete, and so on.
+  // Another phone may have deleted it, too. Subscribing again would deliver a newer one, which all phones delete, and
+  // so on.
   broker.deliver('M:Lamp/returnnowstatus', '');
   expect(broker.subscribed).toEqual([]);
   // With these MAC addresses, the app would delete the messages of other topics.

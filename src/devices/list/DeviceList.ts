@@ -44,7 +44,9 @@ export class DeviceList extends Screen implements TileActions {
   });
   /** The time of the last refresh of a power meter, from `performance.now()`. */
   private dianJiPinLv = -Infinity;
-  /** Whether the list was opened without a connection to the broker. Once connected, it needn't load the devices again. */
+  /**
+   * Whether the list was opened without a connection to the broker. Once connected, it needn't load the devices again.
+   */
   private isWaitingForBroker = false;
   private timerCleanups: (() => void)[] = [];
 
@@ -130,8 +132,8 @@ export class DeviceList extends Screen implements TileActions {
       liveDevices.forgetSubscriptions();
       this.listenToBroker();
     } else this.reload();
-    // Don't wait for the back end. A device may have just got a command that waited for the connection, and the tile shows
-    // the old state again if no reply arrives within three seconds.
+    // Don't wait for the back end. A device may have just got a command that waited for the connection, and the tile
+    // shows the old state again if no reply arrives within three seconds.
     this.devices.subscribeLoadedCategory();
   }
 

@@ -63,7 +63,9 @@ const Content = observer(({ screen }: Props) => {
   );
 });
 
-/** Fades in after a delay, so that it doesn't flash up if the response arrives quickly. A reload gets a longer delay. */
+/**
+ * Fades in after a delay, so that it doesn't flash up if the response arrives quickly. A reload gets a longer delay.
+ */
 function LoadingIndicator({ isReload }: { isReload: boolean }) {
   const [opacity] = useState(() => new Animated.Value(0));
   useEffect(() => {

@@ -32,7 +32,9 @@ export class Devices {
   });
   /** How often the devices have been loaded again because a record was incomplete. */
   private retryTimes = 0;
-  /** All devices of the category, also during a search. `isLocal` is set for devices that are only stored on this phone. */
+  /**
+   * All devices of the category, also during a search. `isLocal` is set for devices that are only stored on this phone.
+   */
   private loadedCategory: { id: string; devices: DeviceRecord[]; isLocal?: true } = { id: '', devices: [] };
   /** How many errors the back end has sent since it has last sent the devices. */
   private errorCount = 0;
@@ -97,8 +99,9 @@ export class Devices {
   }
 
   /**
-   * Shows the retry page if the back end hasn't responded for more than five seconds. Runs after each failed attempt. Does nothing
-   * if there are tiles, because most of their functions need no back end, or if the category is known to be empty.
+   * Shows the retry page if the back end hasn't responded for more than five seconds. Runs after each failed attempt.
+   * Does nothing if there are tiles, because most of their functions need no back end, or if the category is known to
+   * be empty.
    */
   readonly showRetryPageIfEmpty = (elapsedMs = Infinity): void => {
     if (elapsedMs > 5000 && !this.loadedCategory.devices.length && !this.state.isLoadComplete)
@@ -106,8 +109,8 @@ export class Devices {
   };
 
   /**
-   * Call this if the back end has answered with an error instead of the categories or devices. Runs `load` after five seconds. From the second
-   * error on, the retry page replaces an empty list.
+   * Call this if the back end has answered with an error instead of the categories or devices. Runs `load` after five
+   * seconds. From the second error on, the retry page replaces an empty list.
    */
   retryAfterError(endpoint: Endpoint, answer: ApiResult, load: () => void): void {
     this.errorCount++;
@@ -122,7 +125,9 @@ export class Devices {
     return !this.state.resultData.length && !this.loadedCategory.devices.length;
   }
 
-  /** If a record has no product yet, the back end is still writing it. Loads the devices again then, up to three times. */
+  /**
+   * If a record has no product yet, the back end is still writing it. Loads the devices again then, up to three times.
+   */
   private reloadIfIncomplete(id: string, devices: DeviceRecord[]): void {
     const incompleteRecords = devices.filter(({ productBusinessId }) => !productBusinessId);
     if (incompleteRecords.length && this.retryTimes < 3) {
@@ -134,7 +139,9 @@ export class Devices {
     for (const record of incompleteRecords) alert('', JSON.stringify(record));
   }
 
-  /** Subscribes to the devices' reports and queries their status. Pauses regularly, so that the app can react to taps. */
+  /**
+   * Subscribes to the devices' reports and queries their status. Pauses regularly, so that the app can react to taps.
+   */
   private async subscribeAndQuery(devices: DeviceRecord[]): Promise<void> {
     const request = this.latestRequest;
     let startedAt = performance.now();
@@ -155,7 +162,9 @@ export class Devices {
     if (!this.loadedCategory.isLocal) void this.subscribeAndQuery(this.loadedCategory.devices);
   }
 
-  /** Shows a device's new name without waiting for a reload, so that the device's screen doesn't open with the old name. */
+  /**
+   * Shows a device's new name without waiting for a reload, so that the device's screen doesn't open with the old name.
+   */
   applyNewName({ businessId, nickName }: AppEvents['renamed']): void {
     const withNewName = (record: DeviceRecord): DeviceRecord => {
       if (record.businessId === businessId) return { ...record, nickName };

@@ -1,4 +1,7 @@
-/** The header of the device list: the search field, the category tabs, and the buttons for the category panel and the menu. */
+/**
+ * The header of the device list: the search field, the category tabs, and the buttons for the category panel and the
+ * menu.
+ */
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';

@@ -1,6 +1,7 @@
 /**
- * Keeps the tile of a master up to date. It shows the "home supply": the one on the master's own display. But the master
- * also reports other supplies, while any phone shows their screens, and not every master reports a new home supply.
+ * Keeps the tile of a master up to date. It shows the "home supply": the one on the master's own display. But the
+ * master also reports other supplies, while any phone shows their screens, and not every master reports a new home
+ * supply.
  */
 import { startStopwatch } from '../../platform/timers';
 import { mqttClient } from '../../shell/links/mqtt';
@@ -27,8 +28,8 @@ export class HomeSupply {
   /** The addresses of other supplies that have reported since the last query for the home supply, the latest first. */
   private otherAddresses: number[] = [];
   /**
-   * Whether neither the home supply nor a list has arrived since the last query for the home supply. The master may have another
-   * home supply by now.
+   * Whether neither the home supply nor a list has arrived since the last query for the home supply. The master may
+   * have another home supply by now.
    */
   private isSilent = false;
   /** Whether the next list is the reply to a query of this class. */
@@ -39,16 +40,16 @@ export class HomeSupply {
   constructor(private readonly mac: string) {}
 
   /**
-   * Queries the status if the list contains news about the home supply. Returns whether the last status is outdated, because
-   * that supply has gone offline and can't reply.
+   * Queries the status if the list contains news about the home supply. Returns whether the last status is outdated,
+   * because that supply has gone offline and can't reply.
    */
   applyList(homeAddress: unknown, rows: unknown): boolean {
     const address = parseNumber(homeAddress);
     if (!(address > 0)) return false;
     this.address = address;
     this.timeSinceList = startStopwatch();
-    // After the query for the list, some masters stop reporting the supply whose screen is open on a phone. A query for that
-    // supply makes them go on.
+    // After the query for the list, some masters stop reporting the supply whose screen is open on a phone. A query for
+    // that supply makes them go on.
     const openedAddress = this.otherAddresses.find(otherAddress => otherAddress !== address);
     if (this.hasQueriedList && openedAddress !== undefined) this.queryStatus(openedAddress);
     this.hasQueriedList = false;
@@ -83,7 +84,9 @@ export class HomeSupply {
     this.queryStatus(null);
   }
 
-  /** Call this regularly. Queries the master's list if the home supply hasn't replied, unless the list arrives anyway. */
+  /**
+   * Call this regularly. Queries the master's list if the home supply hasn't replied, unless the list arrives anyway.
+   */
   queryListIfSilent(): void {
     if (!this.isSilent || this.timeSinceQuery() < replyTimeout || this.timeSinceList() < maxListInterval) return;
     this.isSilent = false;

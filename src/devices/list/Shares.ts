@@ -22,13 +22,18 @@ export class Shares {
     this.reload = coalesceCalls(reload);
   }
 
-  /** The back end publishes on this topic when another account shares a device with this one. Empty without an account. */
+  /**
+   * The back end publishes on this topic when another account shares a device with this one. Empty without an account.
+   */
   private get newShareTopic(): string {
     const account = globals.curUserPhone.split('-')[1];
     return account ? `newshare${account}` : '';
   }
 
-  /** The broker must be connected. Does nothing if the account is an e-mail address with characters that are invalid in topics. */
+  /**
+   * The broker must be connected. Does nothing if the account is an e-mail address with characters that are invalid in
+   * topics.
+   */
   subscribeToNewShares(): void {
     if (isValidTopicPart(this.newShareTopic)) mqttClient.subscribe(this.newShareTopic, 1);
   }

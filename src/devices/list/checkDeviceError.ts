@@ -26,8 +26,9 @@ function isThermostatAbnormal({ status }: DeviceState): boolean {
 }
 
 /**
- * Thermostats, regulators and cold stores share these classes, but only a thermostat reports a letter at the position of the
- * mode. The others report each alarm as a fault code, and have other values at the positions of a thermostat's alarm limits.
+ * Thermostats, regulators and cold stores share these classes, but only a thermostat reports a letter at the position
+ * of the mode. The others report each alarm as a fault code, and have other values at the positions of a thermostat's
+ * alarm limits.
  */
 function isThermostatV2Abnormal(state: DeviceState, record: DeviceRecord): boolean {
   const hasAlarmCode = !Number.isNaN(parseNumber(itemAt(state.status, statusPositions.regulator.mode)));

@@ -1,6 +1,6 @@
 /**
- * The latest state of the listed devices. A report only changes this store. The tiles follow together when `redrawChanged`
- * runs.
+ * The latest state of the listed devices. A report only changes this store. The tiles follow together when
+ * `redrawChanged` runs.
  */
 import { observable, runInAction } from 'mobx';
 
@@ -21,7 +21,10 @@ export interface DeviceState {
   online: boolean;
   /** True until the device replies, or has been silent for so long that it counts as offline. */
   isOnlineUnknown: boolean;
-  /** The last reported status: an array, an object or a text, depending on the device. `undefined` before the first report. */
+  /**
+   * The last reported status: an array, an object or a text, depending on the device. `undefined` before the first
+   * report.
+   */
   status: unknown;
   /** Whether the Wi-Fi module has lost the connection to the product behind it. */
   comError: boolean;
@@ -29,7 +32,9 @@ export interface DeviceState {
   inRange: boolean;
 }
 
-/** The first part of a topic. The device's MAC address follows it, and the reports themselves don't contain the address. */
+/**
+ * The first part of a topic. The device's MAC address follows it, and the reports themselves don't contain the address.
+ */
 const statusTopic = 'ClientProducerToServer';
 /** The topics on which devices report. Each device family uses some of them. */
 const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 | 1])[] = [
@@ -113,13 +118,18 @@ class LiveDevices {
   /** The modules that the Bluetooth scan has found. The keys are the last bytes of their MAC addresses. */
   private modulesInRange: ReadonlyMap<string, unknown> = new Map();
 
-  /** The online states that tiles and filters use. While a category is loading, they change together, not one by one. */
+  /**
+   * The online states that tiles and filters use. While a category is loading, they change together, not one by one.
+   */
   private readonly shownOnline = new Map<string, unknown>();
   /** Devices whose latest online state isn't in `shownOnline` yet. */
   private readonly pendingOnlineMacs = new Set<string>();
   /** How many online reports have changed a state since the app started. */
   private onlineChangeCount = 0;
-  /** How many devices were loaded recently. New online states are shown when `onlineChangeCount` nearly reaches this number. */
+  /**
+   * How many devices were loaded recently. New online states are shown when `onlineChangeCount` nearly reaches this
+   * number.
+   */
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
@@ -127,8 +137,8 @@ class LiveDevices {
   private readonly macsWithLiveReport = new Set<string>();
   private readonly offlineChecks = new Map<string, OfflineCheck>();
   /**
-   * The devices that may still reply to a command, by MAC address. Their reports are shown immediately. The functions return the
-   * time since the last command, in ms.
+   * The devices that may still reply to a command, by MAC address. Their reports are shown immediately. The functions
+   * return the time since the last command, in ms.
    */
   private readonly operatedDevices = new Map<string, () => number>();
   private hasAwaitedReplyArrived = false;
@@ -175,8 +185,8 @@ class LiveDevices {
   }
 
   /**
-   * Call this some time after the queries. Devices that haven't replied by then are shown as offline. Those that are online,
-   * but haven't reported a status, are queried once more, because a message may have been lost.
+   * Call this some time after the queries. Devices that haven't replied by then are shown as offline. Those that are
+   * online, but haven't reported a status, are queried once more, because a message may have been lost.
    */
   markSilentDevicesOffline(devices: readonly DeviceRecord[]): void {
     this.requestedDeviceCount = 0;
@@ -194,7 +204,8 @@ class LiveDevices {
   }
 
   /**
-   * Subscribes to a device's reports and queries its status, unless that has already happened. The broker must be connected.
+   * Subscribes to a device's reports and queries its status, unless that has already happened. The broker must be
+   * connected.
    */
   getIsOnLine(device: DeviceRecord): void {
     const mac = device.macAddress;
@@ -236,8 +247,8 @@ class LiveDevices {
   // Reports
 
   /**
-   * Applies a report, or logs it if it can't be parsed. Only accepts strict JSON: reports in a looser format are meant for the
-   * device's own screen, not for the device list.
+   * Applies a report, or logs it if it can't be parsed. Only accepts strict JSON: reports in a looser format are meant
+   * for the device's own screen, not for the device list.
    */
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
@@ -304,8 +315,8 @@ class LiveDevices {
   }
 
   private handleStatusMessage(topic: string, text: string, retained: boolean): void {
-    // An empty message only means that the retained report was deleted from the broker. Don't renew the subscription: the
-    // broker would deliver a newer retained report, whose deletion makes all phones subscribe again, and so on.
+    // An empty message only means that the retained report was deleted from the broker. Don't renew the subscription:
+    // the broker would deliver a newer retained report, whose deletion makes all phones subscribe again, and so on.
     if (!text) return;
     const { MAC, switch: switchState, type, params } = JSON.parse(text) as Report;
     if (switchState !== undefined) this.setStatus(MAC, switchState, retained);
@@ -379,7 +390,9 @@ class LiveDevices {
     this.pendingOnlineMacs.clear();
   }
 
-  /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
+  /**
+   * Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm.
+   */
   private setAlertStatForDevice(mac: string, retained: boolean): void {
     const status = this.statuses.get(mac);
     const device = this.devices.get(mac);

@@ -1,4 +1,7 @@
-/** Searches for power supplies in Bluetooth range. Their tiles then show that the phone can reach them without a network. */
+/**
+ * Searches for power supplies in Bluetooth range. Their tiles then show that the phone can reach them without a
+ * network.
+ */
 import type { Screen } from '../../navigation/Screen';
 import { BleModuleDianYuan } from '../../shell/links/BleModule';
 import type { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';

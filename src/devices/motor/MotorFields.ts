@@ -59,8 +59,8 @@ export class MotorFields {
 
   /**
    * Sends the duty cycle or one of its limits. A duty cycle outside the limits becomes the nearest limit. Shows a toast
-   * instead if the lower limit would be above the upper one, or if the motor doesn't have this percentage, such as 120 %, or
-   * 45.5 % in the normal mode.
+   * instead if the lower limit would be above the upper one, or if the motor doesn't have this percentage, such as 120
+   * %, or 45.5 % in the normal mode.
    */
   private sendDuty(key: keyof typeof dutyMethods, percent: string): void {
     const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;

@@ -11,7 +11,9 @@ import { formatRawNumber, truncateDecimal, shiftDecimalPoint } from '../kit/read
  */
 export const quantityCodes = { whole: 0, hundredths: 1, tenths: 2, wholeInLargeUnit: 3 };
 
-/** A frequency or time in a message. For example, [250, 1] is 2.50 kHz or 2.50 s. The code is one of `quantityCodes`. */
+/**
+ * A frequency or time in a message. For example, [250, 1] is 2.50 kHz or 2.50 s. The code is one of `quantityCodes`.
+ */
 export type ValueAndCode = readonly [value: number, code: number];
 
 export const frequencyUnits = { hertz: 0, kilohertz: 1 };

@@ -65,7 +65,9 @@ export interface SettingsPageParams extends SettingsParams, SecondGenerationSett
 export const isMasterPage = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean =>
   chanPinLeiXing === 'ChuMoPing';
 
-/** The parameters of the pages for battery charging, MPPT and programs. Editors of data groups get only some of them. */
+/**
+ * The parameters of the pages for battery charging, MPPT and programs. Editors of data groups get only some of them.
+ */
 export interface SupplySubpageParams extends SupplyStatusParams {
   macAddress: string;
   addr: number | null;

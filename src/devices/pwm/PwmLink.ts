@@ -33,8 +33,8 @@ export class PwmLink extends MultiTransportLink {
     const mac = options.macAddress;
     const reportedMethods = new Set<unknown>();
     /**
-     * Queries the limits and settings of a generator that isn't connected to the broker. Over Bluetooth and the LAN, it only
-     * reports its status by itself.
+     * Queries the limits and settings of a generator that isn't connected to the broker. Over Bluetooth and the LAN, it
+     * only reports its status by itself.
      */
     const queryMissingDataDirectly = () => {
       const { connType } = this;

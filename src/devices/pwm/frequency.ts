@@ -8,7 +8,9 @@ import { toRawNumber, shiftDecimalPoint } from '../kit/readings/decimals';
  */
 export type PwmFreqGear = readonly [gear: number, value: number];
 
-/** The frequency band of each gear. `min`, `max` and `step` are in kHz. `decimals` is for texts in the unit of the gear. */
+/**
+ * The frequency band of each gear. `min`, `max` and `step` are in kHz. `decimals` is for texts in the unit of the gear.
+ */
 const bands = [
   { min: 0.001, max: 1, step: 0.001, decimals: 0, label: '001~999 Hz' },
   { min: 1, max: 10, step: 0.01, decimals: 2, label: '1.00~9.99 KHz' },
@@ -83,7 +85,9 @@ export const xianShiZhiWithoutDanWei = (gear: number, value: number): string =>
 export const xianShiZhi = (gear: number, value: number): string =>
   xianShiZhiWithoutDanWei(gear, value) + (isKnownGear(gear) ? gearUnit(gear) : '');
 
-/** Converts kHz to a text in the unit of the frequency's band, for example "1.50". The text doesn't contain the unit. */
+/**
+ * Converts kHz to a text in the unit of the frequency's band, for example "1.50". The text doesn't contain the unit.
+ */
 export function formatFreqWithoutDanWei(freq: number): string {
   const band = bandIndexOf(freq);
   const { decimals } = bands[band]!;

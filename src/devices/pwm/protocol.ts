@@ -102,8 +102,8 @@ export function parseStatus(layout: Layout, param: readonly unknown[]): { status
 }
 
 /**
- * Parses the limits of each channel. Returns `undefined` for a channel with an invalid limit, because each command sends
- * all limits, and would replace the generator's valid one.
+ * Parses the limits of each channel. Returns `undefined` for a channel with an invalid limit, because each command
+ * sends all limits, and would replace the generator's valid one.
  */
 export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {
@@ -122,8 +122,8 @@ export const toLimitList = (layout: Layout, limits: Limits): number[] => layout.
 
 /**
  * Except for `model` and `firmware`, these are also the names of the commands that change the settings. `SIGEMODE` is
- * the external signal mode, `OUTMODE` the independent control of the two outputs, `TIMECTL` the time control switch, and
- * `OUTTIME` the time limit of the output in seconds.
+ * the external signal mode, `OUTMODE` the independent control of the two outputs, `TIMECTL` the time control switch,
+ * and `OUTTIME` the time limit of the output in seconds.
  */
 const settingNames = [
   'model',

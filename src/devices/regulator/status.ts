@@ -134,8 +134,8 @@ function parseProgramAndLoop(ai: unknown, lop: unknown, offersResume: boolean) {
 const regulatorPositions = statusPositions.regulator;
 
 /**
- * Parses a `tm_return` report. A paused program is reported with the number 1 or the string "1". Both stop the countdown,
- * but only the number changes the pause button.
+ * Parses a `tm_return` report. A paused program is reported with the number 1 or the string "1". Both stop the
+ * countdown, but only the number changes the pause button.
  */
 export const parseRegulatorStatus = ({ param, ai, lop }: Report): RegulatorStatus => ({
   ...parseStatusNumbers(param, regulatorPositions),

@@ -73,15 +73,16 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   /**
-   * Shows the reported status. Most values may be numbers or texts, but the relay and the notices count as on only for the
-   * number 1, not for the text "1".
+   * Shows the reported status. Most values may be numbers or texts, but the relay and the notices count as on only for
+   * the number 1, not for the text "1".
    */
   private applyStatus(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
     applyReport(this.state, {
       kaiGuan: relay === 1,
       weixinNotice: notice === 1,
-      // 0 means that the lamp is on. Some controllers don't report it. It then counts as off until the user switches it on.
+      // 0 means that the lamp is on. Some controllers don't report it. It then counts as off until the user switches it
+      // on.
       zhiShiDeng: lamp === undefined ? Boolean(this.state.zhiShiDeng) : equalsCode(lamp, 0),
     });
     this.powerOn.state.shangDianStatus = parseNumber(powerOn);
@@ -90,8 +91,8 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   /**
-   * Sends a command. `text` contains the time when the command is sent, and the command may have to wait for the connection. So
-   * create `text` and call this function in the callback of `link.sendWhenConnected`, not before.
+   * Sends a command. `text` contains the time when the command is sent, and the command may have to wait for the
+   * connection. So create `text` and call this function in the callback of `link.sendWhenConnected`, not before.
    */
   private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);

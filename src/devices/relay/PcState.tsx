@@ -1,4 +1,6 @@
-/** The state of the computer behind a power-on stick. The icon pulsates while the computer sleeps or changes its state. */
+/**
+ * The state of the computer behind a power-on stick. The icon pulsates while the computer sleeps or changes its state.
+ */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
@@ -16,7 +18,9 @@ interface Appearance {
   /** The icon doesn't pulsate. */
   isStill?: true;
 }
-/** The appearance of each state, by the code that the stick reports. All other codes mean that the computer is sleeping. */
+/**
+ * The appearance of each state, by the code that the stick reports. All other codes mean that the computer is sleeping.
+ */
 const appearances: Partial<Record<number, Appearance>> = {
   0: { icon: 'computer', text: 'KAIJIBANG已关机', color: colors.quiet, background: colors.page, isStill: true },
   1: { icon: 'computer', text: 'KAIJIBANG已开机', color: colors.good, background: colors.goodSoft, isStill: true },

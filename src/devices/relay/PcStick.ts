@@ -21,8 +21,8 @@ import { createStatusListLink } from './createStatusListLink';
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
 /**
- * Makes the stick shut down the computer after a delay. This works like a relay's inching, but the delay is in whole minutes,
- * and there is no toast after saving.
+ * Makes the stick shut down the computer after a delay. This works like a relay's inching, but the delay is in whole
+ * minutes, and there is no toast after saving.
  */
 class AutoOffSetting extends Inching {
   override setMinutes(text: string) {

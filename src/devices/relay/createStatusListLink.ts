@@ -1,4 +1,6 @@
-/** Connects a screen to a device that reports its whole status as one list: an offline controller or a power-on stick. */
+/**
+ * Connects a screen to a device that reports its whole status as one list: an offline controller or a power-on stick.
+ */
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import { BrokerLink } from '../kit/link/BrokerLink';

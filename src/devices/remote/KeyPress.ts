@@ -1,6 +1,6 @@
 /**
- * Handles the receiver's keys in the app. A tap makes the receiver execute the key. After a long press with a countdown, the
- * receiver learns which signal of a remote control belongs to the key.
+ * Handles the receiver's keys in the app. A tap makes the receiver execute the key. After a long press with a
+ * countdown, the receiver learns which signal of a remote control belongs to the key.
  */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { appUnfocused } from '../../platform/appState';
@@ -47,8 +47,8 @@ export class KeyPress {
   }
 
   /**
-   * Runs when the user presses a key. If they hold it for two seconds, a countdown starts. At its end, the receiver starts
-   * to learn the key.
+   * Runs when the user presses a key. If they hold it for two seconds, a countdown starts. At its end, the receiver
+   * starts to learn the key.
    */
   openLongPressTip(key: Key): void {
     this.closeLongPressTip();

@@ -11,7 +11,10 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import type { Receiver } from './Receiver';
 
-/** Uses the same layer as `BusyOverlayView`, so that the overlay for the command "quitlearn" can appear above this dialog. */
+/**
+ * Uses the same layer as `BusyOverlayView`, so that the overlay for the command "quitlearn" can appear above this
+ * dialog.
+ */
 export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) => (
   <Overlay visible={receiver.state.studyModalShow} layer="waiting" onBackKey={() => receiver.quitLearning()}>
     <View role="dialog" aria-label={t('YAOKONG学习')} style={styles.all}>

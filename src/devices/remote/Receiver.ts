@@ -1,6 +1,6 @@
 /**
- * The screen of a receiver for radio remote controls. It has three keys: on, stop and off. The user can press them in the app,
- * and make the receiver learn which signals of a remote control belong to them.
+ * The screen of a receiver for radio remote controls. It has three keys: on, stop and off. The user can press them in
+ * the app, and make the receiver learn which signals of a remote control belong to them.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { reloadDeviceList } from '../../shell/events';
@@ -139,8 +139,8 @@ export class Receiver extends Screen<DeviceParams> {
     Object.assign(this.state, { studyModalShow: true, remainTime: learningTime });
     this.learningTimers = [
       this.countDown(learningTime, secondsLeft => (this.state.remainTime = secondsLeft)),
-      // The receiver may end the learning while the app is in the background. `startTimeout` gives its report time to arrive
-      // after the user returns.
+      // The receiver may end the learning while the app is in the background. `startTimeout` gives its report time to
+      // arrive after the user returns.
       this.startTimeout((learningTime + 1) * 1000, () => this.quitLearning()),
     ];
   }
@@ -174,9 +174,9 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   /**
-   * Makes the receiver stop learning. The dialog closes when the receiver reports this. If the command is lost, the dialog
-   * closes at once, because otherwise it would block the app. The next report opens it again if the receiver is still
-   * learning.
+   * Makes the receiver stop learning. The dialog closes when the receiver reports this. If the command is lost, the
+   * dialog closes at once, because otherwise it would block the app. The next report opens it again if the receiver is
+   * still learning.
    */
   quitLearning({ withoutOverlay = false } = {}) {
     const send = () => {

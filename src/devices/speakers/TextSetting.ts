@@ -31,7 +31,9 @@ export class TextSetting {
     if (isConfirmed) this.draft.clearChanges();
   }
 
-  /** Removes characters that the speaker doesn't support. If the text is then too long, keeps the old one and says why. */
+  /**
+   * Removes characters that the speaker doesn't support. If the text is then too long, keeps the old one and says why.
+   */
   changeText(typed: string): void {
     const { forbiddenCharacters, maxLength, tooLongText } = this.rules;
     const text = typed.replace(forbiddenCharacters, '');

@@ -4,8 +4,8 @@ import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
 
 /**
- * The clock uses a list of seven numbers for these settings. At this position, 1 means that the automatic backlight is on,
- * and 0 that it is off.
+ * The clock uses a list of seven numbers for these settings. At this position, 1 means that the automatic backlight is
+ * on, and 0 that it is off.
  */
 export const backlightSwitchPosition = 0;
 /** For both times of the day, the positions of the hour, the minute and the backlight level in the same list. */

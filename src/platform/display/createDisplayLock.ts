@@ -2,8 +2,8 @@
 import { coalesceCalls } from '../timers';
 
 /**
- * Creates the function `keepDisplayOn`. `setLock` prevents the phone from turning the display off, or allows it again. It
- * never runs twice at the same time.
+ * Creates the function `keepDisplayOn`. `setLock` prevents the phone from turning the display off, or allows it again.
+ * It never runs twice at the same time.
  */
 export function createDisplayLock(setLock: (isLocked: boolean) => Promise<unknown>): () => () => void {
   const operations = new Set<object>();

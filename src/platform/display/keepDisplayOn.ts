@@ -1,6 +1,6 @@
 /**
- * Keeps the display on during an operation. Otherwise the phone turns it off after a while without a touch, and an iPhone
- * then suspends the app. In a browser, the sandbox only records this.
+ * Keeps the display on during an operation. Otherwise the phone turns it off after a while without a touch, and an
+ * iPhone then suspends the app. In a browser, the sandbox only records this.
  */
 import { callSimulatedPhone } from '../callSimulatedPhone';
 import { createDisplayLock } from './createDisplayLock';

@@ -1,7 +1,7 @@
 /**
  * Props for a view whose value can be changed in steps, with the arrow keys or, on a phone, with a screen reader. They
- * include the role, so spread them after other roles. While a key is held, `onStep` repeats. `onStepEnd` runs when it is
- * released.
+ * include the role, so spread them after other roles. While a key is held, `onStep` repeats. `onStepEnd` runs when it
+ * is released.
  */
 export type StepProps = (onStep: (direction: -1 | 1) => void, onStepEnd?: () => void) => object;
 

@@ -148,8 +148,8 @@ async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: n
   });
   await Promise.race([normalizeErrors(BleManager.connect(id)), timedOut]).finally(stopTimeout);
   if (!isConnected(id)) connections.set(id, { isEnding: false, pendingRequests: new Set() });
-  // An iPhone negotiates the MTU by itself, and splits writes that are longer. Don't ask it for the longest write: until
-  // the services are known, it says 20 bytes. The MTU also includes the header of a write, which has three bytes.
+  // An iPhone negotiates the MTU by itself, and splits writes that are longer. Don't ask it for the longest write:
+  // until the services are known, it says 20 bytes. The MTU also includes the header of a write, which has three bytes.
   if (Platform.OS === 'ios') return { mtu: maxWriteLength + 3 };
   return { mtu: mtu ? await requestMtu(id, mtu) : defaultMtu };
 }

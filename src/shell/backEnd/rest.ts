@@ -52,7 +52,10 @@ export interface Endpoint {
    * `msg`, but only its Chinese text counts.
    */
   signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'none';
-  /** Shows the alert "Network error" if there is no response. A text, such as an error code, is shown before these words. */
+  /**
+   * Shows the alert "Network error" if there is no response. A text, such as an error code, is shown before these
+   * words.
+   */
   networkErrorAlert?: boolean | string;
   /** It does no harm to send the request twice. So the request gets a short timeout, and can be sent again. */
   isRepeatable?: true;

@@ -12,16 +12,16 @@ export interface Peripheral {
   id: string;
   name: string | null;
   /**
-   * The maximum transmission unit, in bytes. One write can contain three bytes less. On an iPhone, this is the largest value
-   * that Bluetooth allows, because iPhones split longer writes themselves.
+   * The maximum transmission unit, in bytes. One write can contain three bytes less. On an iPhone, this is the largest
+   * value that Bluetooth allows, because iPhones split longer writes themselves.
    */
   mtu: number;
 }
 
 /**
- * Switches one function of the radio on and off, such as the scan. Each change waits until the previous one has finished.
- * If the function is switched off and on again at once, nothing is done, because phones block apps that start a scan every
- * few seconds.
+ * Switches one function of the radio on and off, such as the scan. Each change waits until the previous one has
+ * finished. If the function is switched off and on again at once, nothing is done, because phones block apps that start
+ * a scan every few seconds.
  */
 class RadioSwitch {
   private isOn = false;
@@ -96,8 +96,8 @@ export class BleCentral {
 
   constructor(private readonly radio: Ble) {
     radio.on('seen', seen => {
-      // `localName` is the name that the device advertises. After a first connection, an iPhone sets `name` to the name that
-      // is stored in the device, which may be different.
+      // `localName` is the name that the device advertises. After a first connection, an iPhone sets `name` to the name
+      // that is stored in the device, which may be different.
       const device = { ...seen, name: seen.localName || seen.name };
       this.deviceNames.set(device.id, device.name);
       this.scanListener?.(device);
@@ -111,8 +111,8 @@ export class BleCentral {
     radio.on('state', state => {
       if (state !== 'PoweredOn') this.endFailedScan(new Error(`Bluetooth: ${state}`));
     });
-    // Stop the scan while the app is in the background. Timers can't do this, because they stop there too, so a scan could
-    // run for hours.
+    // Stop the scan while the app is in the background. Timers can't do this, because they stop there too, so a scan
+    // could run for hours.
     appInBackground.onChange(() => this.updateScan());
   }
 
@@ -146,9 +146,9 @@ export class BleCentral {
   }
 
   /**
-   * Scans for all devices nearby, and calls the listener each time a device is seen. After an error, the listener gets the
-   * error and the scan ends. There is only one scan, so a new listener replaces the previous one. Removing a replaced
-   * listener has no effect.
+   * Scans for all devices nearby, and calls the listener each time a device is seen. After an error, the listener gets
+   * the error and the scan ends. There is only one scan, so a new listener replaces the previous one. Removing a
+   * replaced listener has no effect.
    */
   scan(listener: ScanListener): Subscription {
     this.scanListener = listener;
@@ -212,8 +212,8 @@ export class BleCentral {
   }
 
   /**
-   * Resolves to all characteristics of all services, in the device's order. Some phones never finish this search, and on
-   * Android, all other requests then wait for the search. So if the device doesn't reply to anything within the
+   * Resolves to all characteristics of all services, in the device's order. Some phones never finish this search, and
+   * on Android, all other requests then wait for the search. So if the device doesn't reply to anything within the
    * `discoveryTimeout`, the connection is ended.
    */
   async discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
@@ -225,8 +225,8 @@ export class BleCentral {
       this.radio.disconnect(id).catch(() => undefined);
     });
     const characteristics = await this.radio.discoverCharacteristics(id).finally(stopTimeout);
-    // Another search for the same device may be waiting, because Android runs one after the other. Its timeout then sees
-    // that the device has replied.
+    // Another search for the same device may be waiting, because Android runs one after the other. Its timeout then
+    // sees that the device has replied.
     this.countReply(id);
     return characteristics;
   }

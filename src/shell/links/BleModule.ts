@@ -398,8 +398,8 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 
   /**
-   * Resolves to the characteristic's value, as hex digits. If the read fails, shows an alert, but only if `isWanted` returns
-   * true then.
+   * Resolves to the characteristic's value, as hex digits. If the read fails, shows an alert, but only if `isWanted`
+   * returns true then.
    */
   async read(isWanted = () => true): Promise<string> {
     const { service, characteristic } = this.variant;

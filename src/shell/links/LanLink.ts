@@ -38,7 +38,9 @@ interface Family {
   formatFindPortQuery: (mac: string, add: BusAddress) => string;
   /** QoS of the subscription to "returnport". */
   returnPortQos: 0 | 1;
-  /** Returns the text of the first datagram and of the keep-alives. If this is missing, the app sends a fixed handshake. */
+  /**
+   * Returns the text of the first datagram and of the keep-alives. If this is missing, the app sends a fixed handshake.
+   */
   formatKeepAlive?: (add: BusAddress) => string;
   /** If a datagram arrives from a new address, the answer is the keep-alive text instead of the handshake. */
   answersWithKeepAlive?: true;
@@ -47,16 +49,18 @@ interface Family {
   /** The message with the phone's address also contains a bus address: that of the screen's device, or always 255. */
   announcedAddress?: 'own' | 255;
   /**
-   * A device's datagrams may come from another address than the device has reported. The app then sends its datagrams to
-   * the new address after any datagram, after one that can be parsed ("readable"), after one that doesn't contain another
-   * device's MAC address ("own"), or only after the device's status.
+   * A device's datagrams may come from another address than the device has reported. The app then sends its datagrams
+   * to the new address after any datagram, after one that can be parsed ("readable"), after one that doesn't contain
+   * another device's MAC address ("own"), or only after the device's status.
    */
   followsSenderOf: 'any' | 'readable' | 'own' | 'status';
   /** The device includes its MAC address in each status. A status without a MAC address is ignored. */
   includesMac?: true;
   /** The `method` of a status. Messages with another method are passed only to subpages. */
   statusMethod?: string;
-  /** The socket is closed when commands go over Bluetooth. `udpOnMessage` doesn't replace a socket that is already open. */
+  /**
+   * The socket is closed when commands go over Bluetooth. `udpOnMessage` doesn't replace a socket that is already open.
+   */
   releasesSocket?: true;
   /** On iPhones, the system chooses the port. */
   iosChoosesPort?: true;
@@ -146,8 +150,9 @@ export const onlineTimeout = 3 * keepAliveInterval;
 /** How long after a return to the foreground an iPhone may deliver datagrams that arrived in the background, in ms. */
 const backlogTime = 500;
 /**
- * The shortest time between two answers to datagrams from an unexpected address, in ms. A device may reply to each answer
- * with its status. Without this limit, the app and the device would then send datagrams forever, as fast as the network can.
+ * The shortest time between two answers to datagrams from an unexpected address, in ms. A device may reply to each
+ * answer with its status. Without this limit, the app and the device would then send datagrams forever, as fast as the
+ * network can.
  */
 const minAnswerInterval = 1000;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
@@ -231,8 +236,8 @@ export class LanLink {
   }
 
   /**
-   * Continues with the addresses from the link of the previous screen. If commands went over that link, the device counts as
-   * connected until it has been silent for `onlineTimeout`.
+   * Continues with the addresses from the link of the previous screen. If commands went over that link, the device
+   * counts as connected until it has been silent for `onlineTimeout`.
    */
   takeOverAddresses({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, isInUse = false): void {
     Object.assign(this, { remoteIP, remotePort, realIp });
@@ -414,8 +419,8 @@ export class LanLink {
    */
   private recoverFromFailedSend(): void {
     this.markOffline();
-    // Try only one new socket until a datagram was sent or the network has changed. If an iPhone user has denied access to
-    // the local network, no socket can send.
+    // Try only one new socket until a datagram was sent or the network has changed. If an iPhone user has denied access
+    // to the local network, no socket can send.
     if (!this.replacesFailingSocket) return;
     this.replacesFailingSocket = false;
     this.closeLostSocket();
@@ -446,8 +451,8 @@ export class LanLink {
   }
 
   /**
-   * Whether a datagram that is delivered now may have arrived earlier, while the app was in the background. Such a datagram
-   * doesn't prove that the device can be reached, because addresses may have changed since.
+   * Whether a datagram that is delivered now may have arrived earlier, while the app was in the background. Such a
+   * datagram doesn't prove that the device can be reached, because addresses may have changed since.
    */
   private get mayBeOutdated(): boolean {
     return appInBackground.value || this.timeSinceCheck() < backlogTime;

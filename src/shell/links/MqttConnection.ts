@@ -61,8 +61,8 @@ export class MqttConnection {
   private readonly subscribedTopics = new Set<string>();
   private readonly reconnectDelay = new ReconnectDelay();
   /**
-   * Whether the network has changed, or the app was in the background, since the running attempt to connect started. The
-   * attempt is then repeated.
+   * Whether the network has changed, or the app was in the background, since the running attempt to connect started.
+   * The attempt is then repeated.
    */
   private isAttemptOutdated = false;
   /** Increases with each `disconnect()`, so that a running attempt notices it. */
@@ -152,8 +152,8 @@ export class MqttConnection {
   }
 
   /**
-   * Sends a message now or never. Returns whether it was sent. If the message is lost, because the client is disconnected
-   * or the broker doesn't acknowledge a message with QoS 1, the optimistic update for it is rolled back.
+   * Sends a message now or never. Returns whether it was sent. If the message is lost, because the client is
+   * disconnected or the broker doesn't acknowledge a message with QoS 1, the optimistic update for it is rolled back.
    */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     const rollBack = getRollbackOfCurrentCommand();

@@ -59,8 +59,8 @@ const encodeString = (value: string): [Uint8Array, Uint8Array] => {
 const readUint16 = (bytes: Uint8Array, start: number): number => (bytes[start]! << 8) | bytes[start + 1]!;
 
 /**
- * Reads the length of a packet's body, as `encodePacket` writes it. The body begins after the length. Returns `undefined`
- * if bytes are missing, or if the length is invalid.
+ * Reads the length of a packet's body, as `encodePacket` writes it. The body begins after the length. Returns
+ * `undefined` if bytes are missing, or if the length is invalid.
  */
 function readLength(bytes: Uint8Array, start: number): { bodyLength: number; bodyStart: number } | undefined {
   let bodyLength = 0;
@@ -73,7 +73,10 @@ function readLength(bytes: Uint8Array, start: number): { bodyLength: number; bod
   return undefined;
 }
 
-/** Returns a packet: a byte with the type and the flags, the length of the body, and the body, which consists of `parts`. */
+/**
+ * Returns a packet: a byte with the type and the flags, the length of the body, and the body, which consists of
+ * `parts`.
+ */
 function encodePacket(type: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
   const body = joinBytes(parts);
   const header = [(type << 4) | flags];
@@ -124,8 +127,8 @@ export class MqttLink {
   ) {
     this.socket = openSocket(url);
     this.socket.binaryType = 'arraybuffer';
-    // Phones finish opening a socket even if it was closed before. Don't send a CONNECT packet then: the broker would close
-    // the newer connection, which has the same client ID.
+    // Phones finish opening a socket even if it was closed before. Don't send a CONNECT packet then: the broker would
+    // close the newer connection, which has the same client ID.
     this.socket.addEventListener('open', () => {
       if (this.isClosed) this.socket.close();
       else this.sendConnect();

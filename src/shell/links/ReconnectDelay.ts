@@ -2,8 +2,8 @@
  * Delays new attempts to connect to the broker after bad connections. Without a delay, all phones would reconnect
  * immediately, and flood a broker that closes every connection at once.
  *
- * A connection was good if it delivered a message or lasted ten seconds. After a good connection there is no delay, so a
- * user who walks through a house with bad Wi-Fi doesn't have to wait.
+ * A connection was good if it delivered a message or lasted ten seconds. After a good connection there is no delay, so
+ * a user who walks through a house with bad Wi-Fi doesn't have to wait.
  */
 import { runAfter } from '../../platform/timers';
 

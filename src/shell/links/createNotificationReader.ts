@@ -16,8 +16,9 @@ const mayEndMessage = (bytes: Uint8Array) => /[\]}]\s*$/.test(String.fromCharCod
  * Returns a function that reads the notifications of one subscription, given as Base64 texts. It returns `undefined`
  * until a message is complete.
  *
- * A notification holds only 182 to 509 bytes, depending on the phone, and devices may send a longer message in parts. So
- * a notification that can't be read by itself is joined with those before it. `parse` throws if a message is unreadable.
+ * A notification holds only 182 to 509 bytes, depending on the phone, and devices may send a longer message in parts.
+ * So a notification that can't be read by itself is joined with those before it. `parse` throws if a message is
+ * unreadable.
  */
 export function createNotificationReader<T>(
   parse: (message: Uint8Array) => T,

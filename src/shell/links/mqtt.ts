@@ -12,8 +12,8 @@ import { settings } from '../settings';
 export const mqttClient = new MqttConnection(settings.broker);
 
 /**
- * How long a callback may wait for the connection, in ms. A user no longer expects a command to have an effect after this
- * time.
+ * How long a callback may wait for the connection, in ms. A user no longer expects a command to have an effect after
+ * this time.
  */
 const maxWaitTime = 5000;
 /**
@@ -38,8 +38,8 @@ let isSignedOut = false;
 /**
  * Runs the callback as soon as the client is connected to the broker, and connects the client if necessary.
  *
- * If this fails or takes longer than `maxWaitTime`, the callback never runs, and the optimistic updates for its commands
- * are rolled back. With a `sender`, `runWaitingCommands` can run the callback without the broker.
+ * If this fails or takes longer than `maxWaitTime`, the callback never runs, and the optimistic updates for its
+ * commands are rolled back. With a `sender`, `runWaitingCommands` can run the callback without the broker.
  */
 export function mqttInit(callback?: () => void, sender?: object): void {
   if (mqttClient.isConnected()) return runSafely(callback);
@@ -63,8 +63,8 @@ export function mqttInit(callback?: () => void, sender?: object): void {
 }
 
 /**
- * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out, the client
- * stays disconnected, even if screens behind the sign-in screen are still open.
+ * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out, the
+ * client stays disconnected, even if screens behind the sign-in screen are still open.
  */
 export function resetBrokerConnection({ isSignedIn }: { isSignedIn: boolean }): void {
   isSignedOut = !isSignedIn;

@@ -1,7 +1,7 @@
 /**
- * Optimistic updates: a screen shows a new value before the device reports it, and rolls it back to the old value if the
- * command is lost. A command is lost if there is no connection to the broker within five seconds, if the broker doesn't
- * acknowledge the command, or if a Bluetooth write or a datagram fails.
+ * Optimistic updates: a screen shows a new value before the device reports it, and rolls it back to the old value if
+ * the command is lost. A command is lost if there is no connection to the broker within five seconds, if the broker
+ * doesn't acknowledge the command, or if a Bluetooth write or a datagram fails.
  *
  * This only works for commands that are sent before the `send` callback returns, or that wait for the broker by then
  * (`mqttInit`). It doesn't cover commands that are sent after an `await` or by a timer.
@@ -15,8 +15,8 @@ type OnWaiting = (isWaiting: boolean) => void;
 let currentCommandRollback: Rollback | undefined;
 
 /**
- * Returns the function that rolls back the updates for the command that is being sent. Code that sends messages must call
- * this before its first `await`, and call the returned function if the message is lost.
+ * Returns the function that rolls back the updates for the command that is being sent. Code that sends messages must
+ * call this before its first `await`, and call the returned function if the message is lost.
  */
 export const getRollbackOfCurrentCommand = (): Rollback | undefined => currentCommandRollback;
 
@@ -68,8 +68,8 @@ export function showOptimistically<T extends object>(state: T, changes: Partial<
 }
 
 /**
- * Like `showOptimistically`, but for one entry of a list. Don't pass a whole list to `showOptimistically`: if another entry
- * changes before the command is lost, the state contains a new list, and the lost change isn't rolled back.
+ * Like `showOptimistically`, but for one entry of a list. Don't pass a whole list to `showOptimistically`: if another
+ * entry changes before the command is lost, the state contains a new list, and the lost change isn't rolled back.
  */
 export function showEntryOptimistically<Name extends string, Entry>(
   state: Record<Name, readonly Entry[]>,

@@ -89,8 +89,8 @@ function parseRelaxed(text: string): unknown {
       whole = whole * 10 + code - 48;
       code = text.charCodeAt(++position);
     }
-    // Nearly all numbers that devices send are short and whole. A point (46) or an "e" (101, or 69 for "E") would continue
-    // the number.
+    // Nearly all numbers that devices send are short and whole. A point (46) or an "e" (101, or 69 for "E") would
+    // continue the number.
     if (position > start && position - start < 16 && code !== 46 && (code | 32) !== 101) return whole;
     position = start;
     const numberText = matchPattern(numberPattern);

@@ -10,7 +10,9 @@ export type Report = Record<string, unknown>;
 const maxLength = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
-/** Throws if the message is neither an object nor a list. Over Bluetooth, a power supply sends its programs as a list. */
+/**
+ * Throws if the message is neither an object nor a list. Over Bluetooth, a power supply sends its programs as a list.
+ */
 export function parseReportOrList(bytes: Uint8Array): Report | unknown[] {
   if (bytes.length > maxLength) throw new Error(`${bytes.length} bytes`);
   const content = parseRelaxedJson(decoder.decode(bytes));

@@ -90,7 +90,10 @@ function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): st
   return textAfterDigit(entry, key, limits);
 }
 
-/** A minus must be the first key. If the keypad still shows an initial value, the minus replaces it, but "0" becomes "-0". */
+/**
+ * A minus must be the first key. If the keypad still shows an initial value, the minus replaces it, but "0" becomes
+ * "-0".
+ */
 function textAfterMinus({ input, hasEdited }: KeypadEntry, { allowNegative }: KeypadLimits): string | undefined {
   if (!allowNegative) return undefined;
   const isAllowedHere = hasEdited ? input === '' : input !== '-0';

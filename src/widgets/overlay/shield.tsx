@@ -160,8 +160,8 @@ function useShieldOnDialogChange(dialogKeys: string[], waitingKeys: string): voi
 }
 
 /**
- * When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. `waitingKeys` contains the
- * keys of all waiting overlays, and is empty if there are none.
+ * When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay. `waitingKeys`
+ * contains the keys of all waiting overlays, and is empty if there are none.
  */
 function useShieldAfterWaitingOverlay(waitingKeys: string): void {
   useLayoutEffect(() => {

@@ -44,7 +44,9 @@ export class Chat {
    * Positions of the quick replies that the clock has reported or the user has typed. The others are still examples.
    */
   private knownReplies = new Set<number>();
-  /** After a change, queries the quick replies until the clock reports them. The clock doesn't confirm changes itself. */
+  /**
+   * After a change, queries the quick replies until the clock reports them. The clock doesn't confirm changes itself.
+   */
   private readonly quickReplyConfirmation: PendingConfirmation;
 
   constructor(

@@ -86,8 +86,8 @@ export function parseTomatoStatus(param: unknown): TomatoStatus | undefined {
 export const dimmedOpacity = 0.4;
 
 /**
- * Calculates what the timer's screen shows at the time `now`, which is in ms since 1970. `durationTime` is the displayed
- * time in seconds, `progress` is between 0 and 1, and `opacity` is for the icon of the current focus period.
+ * Calculates what the timer's screen shows at the time `now`, which is in ms since 1970. `durationTime` is the
+ * displayed time in seconds, `progress` is between 0 and 1, and `opacity` is for the icon of the current focus period.
  *
  * The remaining time follows from the time of the last report, because a JavaScript timer would stop while the phone
  * sleeps.

@@ -207,7 +207,9 @@ export class ClockSettings extends Screen<DeviceParams> {
     return createOptionsRow(setting, label, options, selected, value => this.sendSetting(setting, value));
   }
 
-  /** Creates a row that opens a list of choices. The position of a choice in `texts` is the value that the clock uses. */
+  /**
+   * Creates a row that opens a list of choices. The position of a choice in `texts` is the value that the clock uses.
+   */
   private createListRow(
     setting: Setting,
     label: TextKey,

@@ -149,8 +149,8 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
 }
 
 /**
- * The forecast for the next days. Its height is always the same, even before the forecast has been loaded. Otherwise, the
- * controls below the card would move at that moment, and the user could tap the wrong control.
+ * The forecast for the next days. Its height is always the same, even before the forecast has been loaded. Otherwise,
+ * the controls below the card would move at that moment, and the user could tap the wrong control.
  */
 function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; width: number }) {
   // Without today, which the first page shows.

@@ -82,7 +82,9 @@ export class BatchControlPanel {
     this.keypad = new Keypad(screen);
   }
 
-  /** Chooses all slaves, and resets all controls except for the voltage and the current that were sent to all slaves. */
+  /**
+   * Chooses all slaves, and resets all controls except for the voltage and the current that were sent to all slaves.
+   */
   openPanel(): void {
     // If a single slave was chosen, this clears all numbers that were sent to it.
     this.choice.selectDev();
@@ -97,8 +99,8 @@ export class BatchControlPanel {
   }
 
   /**
-   * Runs when the user chooses another slave, because the values that were sent to the previous one would look like its state.
-   * Replaces the state objects, so that a command for the previous slave that is lost now changes nothing.
+   * Runs when the user chooses another slave, because the values that were sent to the previous one would look like its
+   * state. Replaces the state objects, so that a command for the previous slave that is lost now changes nothing.
    */
   private clearSentValues(): void {
     const { segStates, selects, afterUpdateValues } = createInitialState();
@@ -114,14 +116,15 @@ export class BatchControlPanel {
     this.choice.updateSlaves(records);
     const { chosen } = this.choice.state;
     const recipients = records.filter(record => isSlaveOnline(record) && (!chosen || record.id === chosen.id));
-    // Over a slow connection, the list may be older than the last command until the broker has acknowledged the command.
+    // Over a slow connection, the list may be older than the last command until the broker has acknowledged the
+    // command.
     const isListOutdated = this.timeSinceCommand() <= maxReportDelay || mqttClient.hasUnacknowledgedMessages;
     if (!isListOutdated) recipients.forEach(record => this.clearDisprovedValues(record));
   }
 
   /**
-   * Clears the sent values that differ from the state of a slave. Either the slave hasn't received the command, or somebody
-   * else has changed its state since.
+   * Clears the sent values that differ from the state of a slave. Either the slave hasn't received the command, or
+   * somebody else has changed its state since.
    */
   private clearDisprovedValues({ turnOn, raw, units }: SlaveRecord): void {
     const { segStates, afterUpdateValues } = this.state;

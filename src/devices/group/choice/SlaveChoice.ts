@@ -34,8 +34,8 @@ export class SlaveChoice {
      */
     chosen: undefined as SelectableSlave | undefined,
     /**
-     * While all slaves are chosen, the user enters values in the units of this slave. It was the first in `devices` when
-     * the user chose all slaves, and stays the same when others come online, so that the units don't change.
+     * While all slaves are chosen, the user enters values in the units of this slave. It was the first in `devices`
+     * when the user chose all slaves, and stays the same when others come online, so that the units don't change.
      */
     representative: undefined as SelectableSlave | undefined,
     /** The position in `devices` of the first slave that has a chip. */

@@ -55,8 +55,8 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   });
 
   /**
-   * The slaves to which a data group is written. None if all slaves are chosen, but the one whose data group is shown is
-   * offline: a data group that arrives now belongs to another slave, which another phone has queried.
+   * The slaves to which a data group is written. None if all slaves are chosen, but the one whose data group is shown
+   * is offline: a data group that arrives now belongs to another slave, which another phone has queried.
    */
   private get recipients() {
     const { state, referenceSlave } = this.choice;

@@ -110,7 +110,10 @@ export class SlaveCollection {
     return this.allSlaves.map(({ state }) => state.record);
   }
 
-  /** Call this with each list that the master reports. `homeDev` is the address of the home slave, see `DeviceActionPanel`. */
+  /**
+   * Call this with each list that the master reports. `homeDev` is the address of the home slave, see
+   * `DeviceActionPanel`.
+   */
   applyList(records: readonly SlaveRecord[], homeDev: number): void {
     const slavesByKey = new Map(this.allSlaves.map(slave => [slave.key, slave]));
     const keys = createSlaveKeys(records);

@@ -69,8 +69,8 @@ export class SlaveList extends Screen<DeviceParams> {
   private transportBeforeSlave: ConnType | undefined;
 
   /**
-   * Whether a slave's screen is open. Don't query the list then, because the master would stop reporting that slave. The list
-   * is queried as soon as the slave's screen closes.
+   * Whether a slave's screen is open. Don't query the list then, because the master would stop reporting that slave.
+   * The list is queried as soon as the slave's screen closes.
    */
   private get isSlaveOpen(): boolean {
     return this.transportBeforeSlave !== undefined;

@@ -7,8 +7,8 @@ import { deviceEndpoints, removeDevice, renameDevice } from './deviceRequests';
 export class DeviceBinding {
   readonly state = observableState({
     /**
-     * The text that the user has typed in the rename dialog. `undefined` if the dialog shows the device's name. The text stays
-     * after the dialog closes, even if the back end rejects it, until the device has a new name.
+     * The text that the user has typed in the rename dialog. `undefined` if the dialog shows the device's name. The
+     * text stays after the dialog closes, even if the back end rejects it, until the device has a new name.
      */
     updateNickName: undefined as string | undefined,
     /** The last name that couldn't be saved. `undefined` if the last rename was successful. */

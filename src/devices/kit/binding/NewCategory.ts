@@ -15,8 +15,8 @@ export class NewCategory {
   constructor(
     private readonly screen: Screen,
     /**
-     * Runs when the category was created. `isStillWaiting` returns `false` if the user has closed the overlay meanwhile. The
-     * screen must then not open anything by itself.
+     * Runs when the category was created. `isStillWaiting` returns `false` if the user has closed the overlay
+     * meanwhile. The screen must then not open anything by itself.
      */
     private readonly onCreated: (isStillWaiting: () => boolean) => unknown,
     private readonly createCategory = (name: string): Promise<ApiResult | undefined> =>

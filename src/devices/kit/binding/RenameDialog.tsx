@@ -27,8 +27,8 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
 );
 
 /**
- * Characters that the user can't type in a device's name. Only the first one is removed after each change, so pasted text can
- * still contain some.
+ * Characters that the user can't type in a device's name. Only the first one is removed after each change, so pasted
+ * text can still contain some.
  */
 const forbiddenCharacters = /[(){}']/;
 

@@ -1,6 +1,6 @@
 /**
- * Back-end requests for one device of the account. They emit an event after each change, even if the screen that sent the
- * request has closed, so that all screens show the new state.
+ * Back-end requests for one device of the account. They emit an event after each change, even if the screen that sent
+ * the request has closed, so that all screens show the new state.
  */
 import type { Screen } from '../../../navigation/Screen';
 import { emit, reloadDeviceList } from '../../../shell/events';
@@ -21,8 +21,8 @@ export const deviceEndpoints = {
 } satisfies Record<string, Endpoint>;
 
 /**
- * The time of the request that gave each device its current name, by `businessId`. If the response to an older request arrives
- * later, it must not bring the older name back.
+ * The time of the request that gave each device its current name, by `businessId`. If the response to an older request
+ * arrives later, it must not bring the older name back.
  */
 const acceptedRenameTimes = new Map<string, number>();
 

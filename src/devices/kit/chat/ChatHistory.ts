@@ -1,6 +1,6 @@
 /**
- * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each pairing. The
- * device list also uses this file, to collect messages while the chat is closed.
+ * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each
+ * pairing. The device list also uses this file, to collect messages while the chat is closed.
  */
 import { observableState } from '../../../navigation/Screen';
 import { coalesceCalls } from '../../../platform/timers';
@@ -15,8 +15,8 @@ import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
 import { parseMessage } from '../link/BrokerLink';
 
 /**
- * The codes for the lines of a chat. `own` and `received` are messages. `receiptTime` and `sendingTime` are lines that show a
- * time: when a read receipt arrived, and when the user sent the first message after the receipt.
+ * The codes for the lines of a chat. `own` and `received` are messages. `receiptTime` and `sendingTime` are lines that
+ * show a time: when a read receipt arrived, and when the user sent the first message after the receipt.
  */
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 
@@ -54,8 +54,8 @@ function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
 }
 
 /**
- * Whether two received messages are the same. Doesn't compare the texts of read receipts, because the app adds them, and its
- * language may have changed meanwhile.
+ * Whether two received messages are the same. Doesn't compare the texts of read receipts, because the app adds them,
+ * and its language may have changed meanwhile.
  */
 function isSameMessage(a: ChatEntry, b: ChatEntry | undefined): boolean {
   if (a.method !== b?.method || a.time !== b?.time) return false;
@@ -83,8 +83,8 @@ export class ChatHistory {
   private pendingAdditions: CreateEntries[] = [];
 
   /**
-   * `mac` is the address of this account's clock. Both partners of a pairing may use this phone, and each of them has a separate
-   * history.
+   * `mac` is the address of this account's clock. Both partners of a pairing may use this phone, and each of them has a
+   * separate history.
    */
   constructor(private readonly mac: string) {}
 
@@ -93,8 +93,8 @@ export class ChatHistory {
   }
 
   /**
-   * Loads the messages between two paired clocks. `businessId` is the id of their pairing. Nothing is shown or saved before the
-   * first call.
+   * Loads the messages between two paired clocks. `businessId` is the id of their pairing. Nothing is shown or saved
+   * before the first call.
    */
   loadMessage(businessId: string | undefined): void {
     if (!businessId) return;
@@ -108,8 +108,8 @@ export class ChatHistory {
   }
 
   /**
-   * Loads the present pairing if it isn't known yet. New messages are only saved when it is known, so a restart of the app would
-   * lose them.
+   * Loads the present pairing if it isn't known yet. New messages are only saved when it is known, so a restart of the
+   * app would lose them.
    */
   private readonly findPairing = coalesceCalls(async () => {
     if (this.businessId) return;
@@ -138,12 +138,12 @@ export class ChatHistory {
   });
 
   /**
-   * Adds a received message. After each subscription, the broker delivers the last message again, with `retained` set. Such a
-   * message is ignored if it is already in the list.
+   * Adds a received message. After each subscription, the broker delivers the last message again, with `retained` set.
+   * Such a message is ignored if it is already in the list.
    */
   addReceived(message: Report, retained: boolean): void {
-    // "relieve" means that the pairing has ended. The next messages belong to another pairing, whose id isn't known yet. Ignore a
-    // retained "relieve", because it may be older than the present pairing.
+    // "relieve" means that the pairing has ended. The next messages belong to another pairing, whose id isn't known
+    // yet. Ignore a retained "relieve", because it may be older than the present pairing.
     if (message['method'] === 'relieve' && !retained) this.leavePairing();
     const entries = parseReceivedMessage(message);
     const newMessage = entries.at(-1);
@@ -209,8 +209,9 @@ function getHistoriesOfAccount(): typeof histories {
 }
 
 /**
- * Returns the history of a clock's chat. From the first call until the sign-out, the history collects all messages that arrive,
- * also while the chat is closed, because the broker only stores the last message. The caller must subscribe to the messages once.
+ * Returns the history of a clock's chat. From the first call until the sign-out, the history collects all messages that
+ * arrive, also while the chat is closed, because the broker only stores the last message. The caller must subscribe to
+ * the messages once.
  */
 export function getChatHistory(mac: string): ChatHistory {
   const accountHistories = getHistoriesOfAccount();

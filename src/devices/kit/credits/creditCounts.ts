@@ -35,8 +35,9 @@ const buildCreditQuery = (type: number, { sheBeiBusinessId, productBusinessId }:
 });
 
 /**
- * Loads the number of remaining log credits of a device, or without `device`, of the whole account. Only the request for a device
- * is repeated until the back end responds. For the account, the result is `undefined` if there is no response.
+ * Loads the number of remaining log credits of a device, or without `device`, of the whole account. Only the request
+ * for a device is repeated until the back end responds. For the account, the result is `undefined` if there is no
+ * response.
  */
 export async function getCurUserLogSurplusCount(
   screen: Screen,
@@ -53,8 +54,8 @@ export const getCurUserServiceSurplusCount = (screen: Screen, businessType: numb
   screen.loadWithRetries(creditEndpoints.notices, buildCreditQuery(businessType, device));
 
 /**
- * Deducts log credits for exported rows. Resolves to whether they were deducted. Doesn't send the request through a `Screen`,
- * because it must also be sent if the screen closes during the export.
+ * Deducts log credits for exported rows. Resolves to whether they were deducted. Doesn't send the request through a
+ * `Screen`, because it must also be sent if the screen closes during the export.
  */
 export async function aliCount(mac: string, rows: number): Promise<boolean> {
   // `mc` is the device's MAC address, `dt` a fixed code that the back end expects, and `cc` the number of rows.

@@ -1,6 +1,7 @@
 /**
- * The form for a data group, one of the ten presets that a power supply stores. The form reads the group from the supply, lets
- * the user change it, and writes it back. All messages go over the broker. The screen provides their texts.
+ * The form for a data group, one of the ten presets that a power supply stores. The form reads the group from the
+ * supply, lets the user change it, and writes it back. All messages go over the broker. The screen provides their
+ * texts.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
@@ -28,9 +29,9 @@ import {
 } from './groupRecord';
 
 /**
- * The two generations of power supplies. If a classic supply rejects a write, it reports the `status` 0. Other supplies don't
- * report this. The form of a classic supply has no row for the temperature limit of the probe (S-ETP), which is written back
- * unchanged.
+ * The two generations of power supplies. If a classic supply rejects a write, it reports the `status` 0. Other supplies
+ * don't report this. The form of a classic supply has no row for the temperature limit of the probe (S-ETP), which is
+ * written back unchanged.
  */
 export const supplyGenerations = {
   classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
@@ -67,7 +68,10 @@ export class DataGroupForm {
   readonly state = observableState({
     /** The number of the selected data group. */
     dangQianShuJuZu: 0,
-    /** The raw values of the group, by position. After a change of the group, the old values stay until the new ones arrive. */
+    /**
+     * The raw values of the group, by position. After a change of the group, the old values stay until the new ones
+     * arrive.
+     */
     draft: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
@@ -86,7 +90,8 @@ export class DataGroupForm {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
     this.busy = new BusyOverlay(screen);
-    // Create the query inside the callback, because the user may select another group while the query waits for a reconnect.
+    // Create the query inside the callback, because the user may select another group while the query waits for a
+    // reconnect.
     this.replies = new ReplyMatcher(screen, () =>
       this.link.sendWhenConnected(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
@@ -145,8 +150,8 @@ export class DataGroupForm {
   }
 
   /**
-   * Runs `proceed`, which discards what the user has changed in the group. If there are changes, asks the user first. Call this
-   * method before anything that leaves the group.
+   * Runs `proceed`, which discards what the user has changed in the group. If there are changes, asks the user first.
+   * Call this method before anything that leaves the group.
    */
   confirmDiscarding(proceed: () => void): void {
     if (this.hasUnsavedChanges) askToConfirm(this.screen, t('数据组未保存'), proceed);
@@ -163,7 +168,10 @@ export class DataGroupForm {
     this.replies.queryUntilAnswered({ isNewRecord: true });
   }
 
-  /** Call this when the screen has switched to another supply. Clears the form, and reads the selected group from that supply. */
+  /**
+   * Call this when the screen has switched to another supply. Clears the form, and reads the selected group from that
+   * supply.
+   */
   resetForNewSupply(): void {
     this.keypad.close();
     this.state.draft = new Draft([]);
@@ -171,8 +179,8 @@ export class DataGroupForm {
   }
 
   /**
-   * Call this when somebody has changed the supply's temperature unit. Converts the limits that the user has typed, and reads
-   * the group again, because the supply has converted it too.
+   * Call this when somebody has changed the supply's temperature unit. Converts the limits that the user has typed, and
+   * reads the group again, because the supply has converted it too.
    */
   handleUnitChange(): void {
     const unit = this.options.getUnits()?.['F-C'] === 0 ? 'C' : 'F';
@@ -199,8 +207,8 @@ export class DataGroupForm {
   }
 
   /**
-   * Submits the data group. The commands replace all of its values, so the form first reads the group again, in case another
-   * phone has changed it.
+   * Submits the data group. The commands replace all of its values, so the form first reads the group again, in case
+   * another phone has changed it.
    */
   xiuGaiShuJuZu(): void {
     const { values, reported } = this.state.draft;
@@ -232,8 +240,9 @@ export class DataGroupForm {
   private writeGroupUnlessChanged(reported: GroupRecord): void {
     const hasChanged = reported.join() !== this.submission.previousRecord.join();
     this.cancelPendingWrite?.();
-    // If the values differ from those before the submission, the reply may contain another group, which another phone has
-    // queried. So wait for further replies, then read the group again, and write it only if the same values arrive a second time.
+    // If the values differ from those before the submission, the reply may contain another group, which another phone
+    // has queried. So wait for further replies, then read the group again, and write it only if the same values arrive
+    // a second time.
     const delay = hasChanged ? 3000 : 0;
     this.cancelPendingWrite = this.screen.delayCommand(delay, () => {
       if (!this.isLoaded || !this.busy.isUserWaiting) return;
@@ -257,7 +266,9 @@ export class DataGroupForm {
     this.sendRecord(group, record);
   }
 
-  /** Sends the commands that write the group, and a query, whose reply shows whether the supply has stored the values. */
+  /**
+   * Sends the commands that write the group, and a query, whose reply shows whether the supply has stored the values.
+   */
   private sendRecord(group: number, record: GroupRecord): void {
     const { options } = this;
     const { draft } = this.state;

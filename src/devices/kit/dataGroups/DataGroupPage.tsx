@@ -1,4 +1,6 @@
-/** The page of a `DataGroupForm`: the selector for the ten groups, the two set points, the limits and the Submit button. */
+/**
+ * The page of a `DataGroupForm`: the selector for the ten groups, the two set points, the limits and the Submit button.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -18,7 +20,10 @@ import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
 import { formatGroupField, groupFieldUnit, type GroupField, type EditableField } from './groupRecord';
 
-/** The rows for the limits, from top to bottom, each with the badge at its start. Without `text`, the badge shows the unit. */
+/**
+ * The rows for the limits, from top to bottom, each with the badge at its start. Without `text`, the badge shows the
+ * unit.
+ */
 const rows: (BadgeProps & { field: GroupField })[] = [
   { field: 'S-INI', tone: 'quiet', icon: 'power', text: '' },
   { field: 'S-LVP', tone: 'cool' },

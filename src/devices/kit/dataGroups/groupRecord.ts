@@ -22,7 +22,10 @@ export const groupFields = [
 export type GroupField = (typeof groupFields)[number];
 export type EditableField = Exclude<GroupField, 'S-INI'>;
 
-/** The raw values of a data group, in the order of `groupFields`. Some may be missing, or `NaN` if the supply sent no number. */
+/**
+ * The raw values of a data group, in the order of `groupFields`. Some may be missing, or `NaN` if the supply sent no
+ * number.
+ */
 export type GroupRecord = readonly number[];
 
 /** Whether big models report this field with another number of decimals than small models. */
@@ -30,8 +33,8 @@ const scaleDependsOnModel = (field: GroupField): boolean =>
   getRegisterDecimals({}, field) !== getRegisterDecimals({ model: firstBigModel }, field);
 
 /**
- * Returns the values of a record by field, and also the supply's `model` and "F-C" from `units`. Without `units`, leaves out all
- * fields whose scale depends on the model.
+ * Returns the values of a record by field, and also the supply's `model` and "F-C" from `units`. Without `units`,
+ * leaves out all fields whose scale depends on the model.
  */
 export function parseGroup(record: GroupRecord, units: SupplyValues | undefined): SupplyValues {
   const group: Partial<Record<RegisterName, number>> = { model: units?.model, 'F-C': units?.['F-C'] };

@@ -1,6 +1,7 @@
 /**
- * The settings in a form. Reports from the device update them, except for the settings that the user has changed. Those stay
- * until they are sent or discarded. Change settings that belong together, such as minutes and seconds, in one call.
+ * The settings in a form. Reports from the device update them, except for the settings that the user has changed. Those
+ * stay until they are sent or discarded. Change settings that belong together, such as minutes and seconds, in one
+ * call.
  */
 import { observableState } from '../../../navigation/Screen';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
@@ -47,8 +48,8 @@ export class Draft<Settings extends object> {
   }
 
   /**
-   * Sends the changes of a form that stays open. The form shows them until the next report, and keeps them if the command is
-   * lost.
+   * Sends the changes of a form that stays open. The form shows them until the next report, and keeps them if the
+   * command is lost.
    */
   sendChanges(sendForm: () => void): void {
     this.isSent = true;

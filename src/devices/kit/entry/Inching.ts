@@ -15,8 +15,8 @@ interface HoldTime {
 }
 
 /**
- * Returns the hold time in seconds. One empty field counts as 0. Returns `NaN` if the hold time is missing, or has decimals,
- * which the devices can't store.
+ * Returns the hold time in seconds. One empty field counts as 0. Returns `NaN` if the hold time is missing, or has
+ * decimals, which the devices can't store.
  */
 function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
   const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
@@ -83,9 +83,9 @@ export class Inching {
   }
 
   /**
-   * The setting to send: `mode` is 1 if inching is on, and 0 otherwise. `seconds` is the hold time, or `NaN` if it isn't valid.
-   * Devices store the hold time even if inching is off. The dialog then hides its fields, so the reported hold time replaces one
-   * that is invalid or 0.
+   * The setting to send: `mode` is 1 if inching is on, and 0 otherwise. `seconds` is the hold time, or `NaN` if it
+   * isn't valid. Devices store the hold time even if inching is off. The dialog then hides its fields, so the reported
+   * hold time replaces one that is invalid or 0.
    */
   get setting() {
     const mode = this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0;
@@ -114,7 +114,10 @@ export class Inching {
     busy.keepUntil(() => this.sentSeconds === undefined);
   }
 
-  /** Says that the hold time is invalid. The dialog stays open if it shows the hold time, so that the user can correct it. */
+  /**
+   * Says that the hold time is invalid. The dialog stays open if it shows the hold time, so that the user can correct
+   * it.
+   */
   protected rejectHoldTime(): void {
     if (!this.form.values.jiDianQiZiSuoZhuangTai) this.close();
     const hasDecimals = Object.values(this.holdTime).some(text => parseNumber(text) % 1);
@@ -122,8 +125,8 @@ export class Inching {
   }
 
   /**
-   * Shows the reported setting. A report can still contain the previous setting, so `onSaved` only runs when the report matches
-   * the setting that was sent.
+   * Shows the reported setting. A report can still contain the previous setting, so `onSaved` only runs when the report
+   * matches the setting that was sent.
    */
   applyReport(mode: unknown, seconds: unknown): void {
     const totalSeconds = parseNumber(seconds) || 0;

@@ -7,11 +7,13 @@ import { warnIfUnitChanged } from './warnIfUnitChanged';
 
 /** What the keypad asks for, and what happens with the number. If `value` isn't a number, the keypad opens empty. */
 export interface KeypadRequest extends KeypadOptions {
-  /** The lowest and the highest accepted number. For other numbers, `errorText` appears as a toast, and nothing is sent. */
+  /**
+   * The lowest and the highest accepted number. For other numbers, `errorText` appears as a toast, and nothing is sent.
+   */
   range?: { min: number; max: number; errorText: string };
   /**
-   * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `numberText` is `undefined`
-   * if the entry has no digits.
+   * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `numberText` is
+   * `undefined` if the entry has no digits.
    */
   validate?: (numberText: string | undefined) => boolean;
   /** Sends the number. `entry.typed` is the unchanged text, for commands that contain it in quotes. */
@@ -26,8 +28,8 @@ export class Keypad {
   constructor(private readonly screen: Screen) {}
 
   /**
-   * Pass a function if the unit can change while the keypad is open. A number in the old unit is then not sent. Instead, the
-   * keypad opens again with the new unit.
+   * Pass a function if the unit can change while the keypad is open. A number in the old unit is then not sent.
+   * Instead, the keypad opens again with the new unit.
    */
   open(request: KeypadRequest | (() => KeypadRequest)): void {
     this.createRequest = typeof request === 'function' ? request : () => request;

@@ -1,7 +1,7 @@
 /**
- * The number field that the user is editing, on a screen that may have several. The text is sent when the keyboard or the screen
- * closes, or when the user goes to another field. A text without a number isn't sent, and the field shows the reported value
- * again.
+ * The number field that the user is editing, on a screen that may have several. The text is sent when the keyboard or
+ * the screen closes, or when the user goes to another field. A text without a number isn't sent, and the field shows
+ * the reported value again.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
@@ -11,21 +11,23 @@ import { alertIfLost } from '../link/alertIfLost';
 import { formatNumberForCommand } from './numberText';
 import { warnIfUnitChanged } from './warnIfUnitChanged';
 
-/** The result of a filter that doesn't accept the typed text. The field shows `restoredText` instead, which isn't sent. */
+/**
+ * The result of a filter that doesn't accept the typed text. The field shows `restoredText` instead, which isn't sent.
+ */
 export interface RejectedText {
   restoredText: string;
 }
 
 /**
- * After a key that was rejected, the user often types the rest of the number, which must not be sent as a new number. So the
- * next key still belongs to the rejected number for this time, in ms. The time is longer for users who type slowly, and for a 0
- * or a point, which rarely start a number.
+ * After a key that was rejected, the user often types the rest of the number, which must not be sent as a new number.
+ * So the next key still belongs to the rejected number for this time, in ms. The time is longer for users who type
+ * slowly, and for a 0 or a point, which rarely start a number.
  */
 const [minRejectionTime, maxRejectionTime] = [1000, 3000];
 
 /**
- * Adds the last key to a rejected text, or deletes a character for Backspace. The field doesn't show that text, but its old value
- * `shownText`, which is selected. So a typed character replaces the old value, and Backspace clears it.
+ * Adds the last key to a rejected text, or deletes a character for Backspace. The field doesn't show that text, but its
+ * old value `shownText`, which is selected. So a typed character replaces the old value, and Backspace clears it.
  */
 function continueRejectedText(rejectedText: string, shownText: string, newText: string): string {
   if (!newText) return rejectedText.slice(0, -1);
@@ -43,7 +45,10 @@ export class PendingEdit<Key extends string = string> {
     dangQianBianJiXiang: '',
     dangQianBianJiXiangValue: '',
   });
-  /** Whether the user has typed the text. Otherwise, it is a value from the device, which isn't sent: it may be outdated. */
+  /**
+   * Whether the user has typed the text. Otherwise, it is a value from the device, which isn't sent: it may be
+   * outdated.
+   */
   private isTyped = false;
   /** The unit of the present field when the user started to edit it, or last cleared it to type another number. */
   private typedUnit?: string;
@@ -105,7 +110,10 @@ export class PendingEdit<Key extends string = string> {
     return isAccepted;
   }
 
-  /** Returns the changed text of the field. If the last key still belongs to a rejected text, returns that text with the key. */
+  /**
+   * Returns the changed text of the field. If the last key still belongs to a rejected text, returns that text with the
+   * key.
+   */
   private getTypedText(text: string): string {
     const pause = this.timeSinceKey();
     const usualPause = this.shortestPause === Infinity ? 0 : this.shortestPause;
@@ -135,8 +143,9 @@ export class PendingEdit<Key extends string = string> {
   }
 
   /**
-   * Sends the text when the keyboard closes. A swipe back also closes the keyboard, but the user may cancel the swipe and go on
-   * typing. So nothing is sent during a swipe, and the `beforeClose` callback sends the text if the screen really closes.
+   * Sends the text when the keyboard closes. A swipe back also closes the keyboard, but the user may cancel the swipe
+   * and go on typing. So nothing is sent during a swipe, and the `beforeClose` callback sends the text if the screen
+   * really closes.
    */
   private keyboardDidHideHandler(): void {
     if (!this.screen.navigation.isLeaving()) this.commit();

@@ -13,8 +13,8 @@ type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {
 };
 
 export const PendingField = observer(<Key extends string>({ edit, field, reported, ...rest }: Props<Key>) => {
-  // The cleanup of a layout effect runs before the field is removed. Removing the field closes the keyboard, which would send
-  // the text.
+  // The cleanup of a layout effect runs before the field is removed. Removing the field closes the keyboard, which
+  // would send the text.
   useLayoutEffect(() => () => edit.onFieldUnmount(field), [edit, field]);
   const startEditing = () => {
     // In a browser, read-only fields can get the focus too.

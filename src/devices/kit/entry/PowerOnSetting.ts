@@ -1,4 +1,6 @@
-/** The power-on state of a relay: what it does when power returns. The user has to confirm a change before it is sent. */
+/**
+ * The power-on state of a relay: what it does when power returns. The user has to confirm a change before it is sent.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { BusyOverlay } from '../link/BusyOverlay';
@@ -20,8 +22,8 @@ export class PowerOnSetting {
   constructor(
     private readonly screen: Screen & { state: { zaiXian?: boolean }; busy: BusyOverlay },
     /**
-     * Sends the confirmed state. It must use `status`, not `shangDianUpdateStatus`: the user may choose another state while
-     * this command waits for the connection.
+     * Sends the confirmed state. It must use `status`, not `shangDianUpdateStatus`: the user may choose another state
+     * while this command waits for the connection.
      */
     private readonly upShangDianStatus: (status: number) => void,
     /** Returns the reported state. Without this function, the screen must update `shangDianStatus` for each report. */

@@ -1,6 +1,7 @@
 /**
- * A number field that stores its number after each key, for values that other parts of the screen show while the user types.
- * While the text contains no number, the previous value is stored, and the field shows it again when it loses the focus.
+ * A number field that stores its number after each key, for values that other parts of the screen show while the user
+ * types. While the text contains no number, the previous value is stored, and the field shows it again when it loses
+ * the focus.
  */
 import { useState } from 'react';
 

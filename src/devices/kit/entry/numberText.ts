@@ -1,4 +1,7 @@
-/** Filters and formats numbers while the user types. They stay texts, so that "25.0" keeps its ".0", and "-" is possible. */
+/**
+ * Filters and formats numbers while the user types. They stay texts, so that "25.0" keeps its ".0", and "-" is
+ * possible.
+ */
 import { parseNumber } from '../readings/parseNumber';
 import { truncateDecimal } from '../readings/decimals';
 
@@ -9,12 +12,16 @@ export interface DecimalTextOptions {
   negative?: boolean;
 }
 
-/** Removes everything but digits and points. Also removes what follows a minus after a digit: "7-5" becomes "7", not "75". */
+/**
+ * Removes everything but digits and points. Also removes what follows a minus after a digit: "7-5" becomes "7", not
+ * "75".
+ */
 export const keepDigitsAndPoints = (text: string): string => text.replace(/([\d.])-.*|[^\d.]/g, '$1');
 
 /**
- * Returns the text that a number field shows after each key. Keeps only digits, the first point, and a minus if `negative` is
- * set. Removes leading zeros of integers. If the field allows no decimals, "75.5" becomes "75", not "755".
+ * Returns the text that a number field shows after each key. Keeps only digits, the first point, and a minus if
+ * `negative` is set. Removes leading zeros of integers. If the field allows no decimals, "75.5" becomes "75", not
+ * "755".
  */
 export function decimalTextFilter(text: string, { decimals, negative }: DecimalTextOptions): string {
   const sign = negative && text.startsWith('-') ? '-' : '';
@@ -32,7 +39,9 @@ export function clampNumberText(text: string, min: number, max: number): string 
   return text;
 }
 
-/** Like `clampNumberText`, but for integers. Also replaces other spellings of `min`: if `min` is "0", "00" becomes "0". */
+/**
+ * Like `clampNumberText`, but for integers. Also replaces other spellings of `min`: if `min` is "0", "00" becomes "0".
+ */
 export function clampIntegerText(text: string, min: string, max: string): string {
   const number = parseNumber(text);
   if (number > Number(max)) return max;
@@ -47,8 +56,8 @@ export function truncateLeadingNumber(text: string, decimals: number): string | 
 }
 
 /**
- * Formats a typed number for a command that contains it without quotes: "07.5" becomes "7.5", "12." becomes "12", and "25.0"
- * stays. `undefined` if the text isn't a number.
+ * Formats a typed number for a command that contains it without quotes: "07.5" becomes "7.5", "12." becomes "12", and
+ * "25.0" stays. `undefined` if the text isn't a number.
  */
 export function formatNumberForCommand(text: string): string | undefined {
   const [, sign = '', whole = '', fraction = ''] = /^(-?)(\d*)\.?(\d*)$/.exec(text) ?? [];

@@ -3,8 +3,8 @@ import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 
 /**
- * Returns whether the unit has changed since the user started to type. If so, a toast says that the number wasn't sent, and
- * shows the present unit. Units are symbols such as "℃", and missing or empty until the device reports its unit.
+ * Returns whether the unit has changed since the user started to type. If so, a toast says that the number wasn't sent,
+ * and shows the present unit. Units are symbols such as "℃", and missing or empty until the device reports its unit.
  */
 export function warnIfUnitChanged(
   screen: Pick<Screen, 'toast'>,

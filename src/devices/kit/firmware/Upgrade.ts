@@ -1,6 +1,6 @@
 /**
- * Runs a firmware upgrade, and finds out how it ends. Some devices report the result. For other devices, the upgrade is complete
- * when the reported version changes to the latest one. Most screens show an overlay during the upgrade.
+ * Runs a firmware upgrade, and finds out how it ends. Some devices report the result. For other devices, the upgrade is
+ * complete when the reported version changes to the latest one. Most screens show an overlay during the upgrade.
  */
 import { reaction } from 'mobx';
 
@@ -34,7 +34,9 @@ export interface Firmware {
   queryVersion: () => void;
 }
 
-/** Queries the version of a Wi-Fi module, in two ways. Each screen handles the reply to at least one of these queries. */
+/**
+ * Queries the version of a Wi-Fi module, in two ways. Each screen handles the reply to at least one of these queries.
+ */
 export function queryModuleVersion(mac: string): void {
   mqttClient.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
   mqttClient.publish(`ServerProducerToClient${mac}`, `{"method":"version","MAC":"${mac}"}`);
@@ -70,7 +72,8 @@ const isKnownVersion = (version: string | undefined): version is string => Boole
 
 /**
  * - `done`, `failed`: the device has reported the result, or the new version.
- * - `silent`: the device hasn't reported a result in time. The upgrade can still end as `done` when the new version is reported.
+ * - `silent`: the device hasn't reported a result in time. The upgrade can still end as `done` when the new version is
+ *   reported.
  * - `lost`: the command didn't reach the device.
  */
 export type UpgradeOutcome = 'done' | 'failed' | 'silent' | 'lost';
@@ -82,7 +85,10 @@ export interface WifiUpgradeOptions {
   overlay?: boolean | string;
   /** Runs just before the command is sent. */
   onSend?: () => void;
-  /** Runs if the phone first had to reconnect to the broker. The command is then not sent. Without `retry`, it is sent late. */
+  /**
+   * Runs if the phone first had to reconnect to the broker. The command is then not sent. Without `retry`, it is sent
+   * late.
+   */
   retry?: () => void;
 }
 
@@ -94,7 +100,9 @@ export class Upgrade {
     isShengJiVisable: false,
     /** The text on the overlay. */
     shengJiTiShi: '',
-    /** Closes the overlay. Only set while the phone is disconnected from the broker. Otherwise, the user can't close it. */
+    /**
+     * Closes the overlay. Only set while the phone is disconnected from the broker. Otherwise, the user can't close it.
+     */
     dismissOverlay: undefined as (() => void) | undefined,
   });
   /** The reported version when the upgrade started. */
@@ -228,8 +236,8 @@ export class Upgrade {
   }
 
   /**
-   * Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts, and the upgrade
-   * still counts as in progress for 30 seconds.
+   * Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts, and the
+   * upgrade still counts as in progress for 30 seconds.
    */
   applyResultCode(code: unknown): void {
     const isDone = equalsCode(code, upgradeSuccessCode);
@@ -240,8 +248,8 @@ export class Upgrade {
   }
 
   /**
-   * Call this when the module reports that it is online. The module has then restarted, so the upgrade is done. But if it still
-   * reports the old version, it has only replied to a query, and the upgrade continues.
+   * Call this when the module reports that it is online. The module has then restarted, so the upgrade is done. But if
+   * it still reports the old version, it has only replied to a query, and the upgrade continues.
    */
   onModuleOnline(): void {
     const version = this.firmware.getVersion();
@@ -249,9 +257,9 @@ export class Upgrade {
   }
 
   /**
-   * Call this for each message from a module that sends no messages during an upgrade. A message then means that the upgrade has
-   * ended. If the module reports its version, the upgrade is only successful once this is the latest version. Without a version,
-   * the upgrade counts as successful.
+   * Call this for each message from a module that sends no messages during an upgrade. A message then means that the
+   * upgrade has ended. If the module reports its version, the upgrade is only successful once this is the latest
+   * version. Without a version, the upgrade counts as successful.
    */
   onModuleMessage(): void {
     if (!this.state.isInProgress || this.hasJustStarted) return;
@@ -260,8 +268,8 @@ export class Upgrade {
   }
 
   /**
-   * Handles an "iap" report, which has the progress of a product's upgrade. Adds a line to the overlay, or ends the upgrade.
-   * Returns whether the upgrade is complete.
+   * Handles an "iap" report, which has the progress of a product's upgrade. Adds a line to the overlay, or ends the
+   * upgrade. Returns whether the upgrade is complete.
    */
   applyStageReport(report: Report): boolean {
     const { texts, complete } = olderUpgradeStages;

@@ -11,8 +11,8 @@ const parseVersion = (version: string): number[] | undefined =>
   /^V?\d+(\.\d+)+$/.test(version) ? version.replace('V', '').split('.').map(Number) : undefined;
 
 /**
- * Returns a negative number if the first version is older, a positive one if it is newer, and 0 if both are the same. Texts that
- * aren't versions, such as the "--" of an unknown version, are compared as texts.
+ * Returns a negative number if the first version is older, a positive one if it is newer, and 0 if both are the same.
+ * Texts that aren't versions, such as the "--" of an unknown version, are compared as texts.
  */
 export function compareVersions(first: string, second: string): number {
   const [firstNumbers, secondNumbers] = [parseVersion(first), parseVersion(second)];
@@ -29,14 +29,19 @@ export function compareVersions(first: string, second: string): number {
 export const isAtLeastVersion = (version: string, firstVersion: string): boolean =>
   compareVersions(version, firstVersion) >= 0;
 
-/** Whether an upgrade makes a Wi-Fi module forget its network. Only V1.0.9 does. The device must then be paired again. */
+/**
+ * Whether an upgrade makes a Wi-Fi module forget its network. Only V1.0.9 does. The device must then be paired again.
+ */
 export const losesNetworkInUpgrade = (version: string): boolean => compareVersions(version, 'V1.0.9') === 0;
 
 /** Whether there is no newer version than `current`, which is "--" if it isn't known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean =>
   !latest || isAtLeastVersion(current, latest);
 
-/** Formats the code that a product reports for its firmware version: 109 becomes "1.0.9". An exception is 1, for "0.1.1". */
+/**
+ * Formats the code that a product reports for its firmware version: 109 becomes "1.0.9". An exception is 1, for
+ * "0.1.1".
+ */
 export function formatVersionCode(value: unknown): string | undefined {
   const code = parseNumber(value);
   if (Number.isNaN(code)) return undefined;
@@ -83,7 +88,10 @@ export const wifiUpgradeCodes = { downloading: 2, finished: 3, downloadFailed: 4
 /** Returns the progress of an upgrade in percent. Devices report a number from 0 to 10. */
 export const progressPercent = (report: Report): number => clamp(parseNumber(report.percent) * 10 || 0, 0, 100);
 
-/** The codes in the "iap" reports that a product sends during an upgrade. There are two sets of codes. Each screen uses one. */
+/**
+ * The codes in the "iap" reports that a product sends during an upgrade. There are two sets of codes. Each screen uses
+ * one.
+ */
 interface UpgradeStages {
   texts: Partial<Record<number, TextKey>>;
   complete: number;

@@ -4,7 +4,10 @@ import { action } from 'mobx';
 import { observableState } from '../../../navigation/Screen';
 import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../../widgets/charts/series';
 
-/** The highest position of the range slider, which is the index of the last sample. 1 without samples: a slider needs a range. */
+/**
+ * The highest position of the range slider, which is the index of the last sample. 1 without samples: a slider needs a
+ * range.
+ */
 export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
 /** A period in Unix seconds. Infinite values stand for the first and the last sample, also when more samples arrive. */
@@ -14,7 +17,10 @@ export interface Period {
 }
 const wholePeriod: Period = { from: -Infinity, to: Infinity };
 
-/** Returns the indexes of the first and the last sample in a period. If the period has no samples, returns the whole range. */
+/**
+ * Returns the indexes of the first and the last sample in a period. If the period has no samples, returns the whole
+ * range.
+ */
 function findPeriod(series: Series, { from, to }: Period): IndexRange {
   const { times = [] } = series;
   const left = times.findIndex(time => time >= from);
@@ -57,7 +63,9 @@ export class ChartWindow {
     return sliceSeries(this.state.riZhiData, [left, lastIndex]);
   }
 
-  /** Replaces the full series. The selected period stays selected. Call `redraw` to show the new samples in the chart. */
+  /**
+   * Replaces the full series. The selected period stays selected. Call `redraw` to show the new samples in the chart.
+   */
   setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
     const croppedRange = findPeriod(series, this.croppedPeriod);
@@ -93,7 +101,9 @@ export class ChartWindow {
     this.state.chart = this.selectedSeries;
   });
 
-  /** Limits the slider to the selected samples. The chart doesn't change, because `selectRange` has already drawn them. */
+  /**
+   * Limits the slider to the selected samples. The chart doesn't change, because `selectRange` has already drawn them.
+   */
   readonly cropToSelection = action(() => {
     this.croppedPeriod = this.selectedPeriod;
     this.setSliderSeries(this.selectedSeries);

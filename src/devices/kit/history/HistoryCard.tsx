@@ -1,4 +1,7 @@
-/** A card with a history chart. Below the chart are a range slider, a button that crops to its selection, and an undo button. */
+/**
+ * A card with a history chart. Below the chart are a range slider, a button that crops to its selection, and an undo
+ * button.
+ */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';

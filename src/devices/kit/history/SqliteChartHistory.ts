@@ -1,6 +1,6 @@
 /**
- * A chart of the last 72 hours of a device. It draws the samples in the phone's database first, then loads newer ones from
- * the cloud and stores them.
+ * A chart of the last 72 hours of a device. It draws the samples in the phone's database first, then loads newer ones
+ * from the cloud and stores them.
  */
 import { reaction, runInAction } from 'mobx';
 
@@ -27,7 +27,9 @@ type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & ReturnWatcher & { n
 interface LoadingOptions {
   /** Set to store and draw the last samples too if the user opens another screen while samples are being loaded. */
   keepsLastPage?: boolean;
-  /** Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one. */
+  /**
+   * Runs when loading has ended, unless the screen was closed or another call of `chaXunShuJu` has replaced this one.
+   */
   onLoaded?: () => void;
 }
 
@@ -57,8 +59,8 @@ export class SqliteChartHistory {
   }
 
   /**
-   * Loads and draws the samples ("query data"), first from the phone, then page by page from the cloud. If the phone's database
-   * fails, the chart only shows the samples from the cloud.
+   * Loads and draws the samples ("query data"), first from the phone, then page by page from the cloud. If the phone's
+   * database fails, the chart only shows the samples from the cloud.
    *
    * Loading stops when the user opens another screen, and starts again when the user returns.
    */
@@ -91,7 +93,8 @@ export class SqliteChartHistory {
 
     const newestStoredTime = storedRows.at(-1)?.time_stemp;
     const from = newestStoredTime ?? windowStart;
-    // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
+    // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues
+    // from them.
     const query = { store: 'wenshidu', topic, mac, from, to: now, line: 100, reverse: false, date } as const;
     await this.loadFromCloud(query, isCurrent, options);
   }

@@ -1,4 +1,7 @@
-/** A chart of the last days of a device. The samples are cached on the phone, and only newer ones are loaded from the cloud. */
+/**
+ * A chart of the last days of a device. The samples are cached on the phone, and only newer ones are loaded from the
+ * cloud.
+ */
 import { reaction, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
@@ -23,7 +26,10 @@ import { toChartSeries } from './samples';
 export interface StorageChartHistoryOptions extends ChartWindowOptions {
   /** The chart starts at midnight, this many days before the screen was opened. */
   days: number;
-  /** Must read MobX state, so that the chart is converted when the unit changes. Without this function, the chart is in °C. */
+  /**
+   * Must read MobX state, so that the chart is converted when the unit changes. Without this function, the chart is in
+   * °C.
+   */
   usesFahrenheit?: () => boolean;
   /** Colors the line by the device's work state, and shows the year in the labels. */
   colouredByState?: true;
@@ -53,8 +59,8 @@ export class StorageChartHistory {
   }
 
   /**
-   * Loads the samples ("query data"), draws them and updates the cache. If the screen closes meanwhile, the cache is still
-   * updated. If you call this while samples are being loaded, they are loaded once more afterwards.
+   * Loads the samples ("query data"), draws them and updates the cache. If the screen closes meanwhile, the cache is
+   * still updated. If you call this while samples are being loaded, they are loaded once more afterwards.
    */
   readonly chaXunShuJu = coalesceCalls(() => this.loadSamples());
 
@@ -75,8 +81,8 @@ export class StorageChartHistory {
       newEntries.push(...parseCacheEntries(records, options.colouredByState === true)),
     );
     const entries = mergeEntries(cache.entries, newEntries.reverse());
-    // Don't cache an incomplete result. The newest samples are loaded first, and the next call only loads samples that are newer
-    // than those in the cache, so the missing ones would never be loaded.
+    // Don't cache an incomplete result. The newest samples are loaded first, and the next call only loads samples that
+    // are newer than those in the cache, so the missing ones would never be loaded.
     if (isComplete) {
       saveLocalData(businessId, dropOldEntries(entries, startTime));
       this.loadedUntil = now;

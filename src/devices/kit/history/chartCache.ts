@@ -22,8 +22,8 @@ export const midnightDaysBefore = (date: Date, days: number): number =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime() / 1000;
 
 /**
- * Parses a time from `formatLogTime`, and returns Unix seconds. `Date` can't parse this format in the JavaScript engine of
- * phones.
+ * Parses a time from `formatLogTime`, and returns Unix seconds. `Date` can't parse this format in the JavaScript engine
+ * of phones.
  */
 function parseLogTime(time: string): number {
   const [year = NaN, month = NaN, day = NaN, hours = NaN, minutes = NaN, seconds = NaN] = time
@@ -43,8 +43,8 @@ export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boo
   });
 
 /**
- * Removes the entries from before `startTime`. Always keeps the newest entry, because the next query of the log continues from
- * its time.
+ * Removes the entries from before `startTime`. Always keeps the newest entry, because the next query of the log
+ * continues from its time.
  */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
   const firstKeptIndex = entries.findIndex(({ timeStemp }) => timeStemp >= startTime);
@@ -53,8 +53,9 @@ export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: n
 }
 
 /**
- * Splits the samples into ranges of one color: red while the device heats or cools, green while it is idle. A range also includes
- * the first two samples after the change. The last range always has the other color than the range before it.
+ * Splits the samples into ranges of one color: red while the device heats or cools, green while it is idle. A range
+ * also includes the first two samples after the change. The last range always has the other color than the range before
+ * it.
  */
 export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'status'>[]): ChartColourPiece[] {
   const pieces: ChartColourPiece[] = [];
@@ -83,8 +84,8 @@ const isStoredEntry = (entry: unknown): entry is StoredEntry =>
 export interface ChartCache {
   entries: ChartCacheEntry[];
   /**
-   * The time until which the cache is complete, in Unix seconds. `undefined` if it is empty, or if an older version of the app
-   * has stored it: the phone may have been in another time zone then, so the times may be wrong.
+   * The time until which the cache is complete, in Unix seconds. `undefined` if it is empty, or if an older version of
+   * the app has stored it: the phone may have been in another time zone then, so the times may be wrong.
    */
   loadedUntil?: number;
 }

@@ -9,8 +9,8 @@ import { settings } from '../../../shell/settings';
 export interface LogQuery {
   store: 'wenshidu' | 'dianyuan';
   /**
-   * "WSD": temperature. "SD": humidity. "YLT": on, off and alarm periods of a thermostat. "JDQ": switching of relays. "dianyuan":
-   * readings of a power supply.
+   * "WSD": temperature. "SD": humidity. "YLT": on, off and alarm periods of a thermostat. "JDQ": switching of relays.
+   * "dianyuan": readings of a power supply.
    */
   topic: 'WSD' | 'SD' | 'YLT' | 'JDQ' | 'dianyuan';
   mac: string;
@@ -27,12 +27,15 @@ export interface LogQuery {
   date?: string;
 }
 
-/** An entry of the log. `__time__` is in Unix seconds. The other fields depend on the topic, and their values aren't checked. */
+/**
+ * An entry of the log. `__time__` is in Unix seconds. The other fields depend on the topic, and their values aren't
+ * checked.
+ */
 export type LogRecord = Record<string, unknown>;
 
 /**
- * Why a page has no records. "end": the time range has no more records. "refused": the log service returned an error. "failed":
- * there was no valid response. `error` is a message for the user.
+ * Why a page has no records. "end": the time range has no more records. "refused": the log service returned an error.
+ * "failed": there was no valid response. `error` is a message for the user.
  */
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
@@ -62,15 +65,15 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
 }
 
 /**
- * The highest possible number of pages. Devices log at most one record per second. Each record can be in the log twice, because
- * reports are sometimes delivered twice.
+ * The highest possible number of pages. Devices log at most one record per second. Each record can be in the log twice,
+ * because reports are sometimes delivered twice.
  */
 const maxPageCount = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**
- * Loads all pages of a time range one after another, and passes each of them to `onPage`. Stops if `shouldContinue` returns
- * `false` before a page, or if the user signs out. Fails if the service repeats a page, or sends more pages than the range can
- * have. Only the result "end" means that all records were loaded.
+ * Loads all pages of a time range one after another, and passes each of them to `onPage`. Stops if `shouldContinue`
+ * returns `false` before a page, or if the user signs out. Fails if the service repeats a page, or sends more pages
+ * than the range can have. Only the result "end" means that all records were loaded.
  */
 export async function getAllLogPages(
   query: LogQuery,
@@ -94,7 +97,10 @@ export async function getAllLogPages(
   return { kind: 'stopped' };
 }
 
-/** Returns the URL and the headers of a request. Browsers don't send the header "Date", so "x-log-date" has the same value. */
+/**
+ * Returns the URL and the headers of a request. Browsers don't send the header "Date", so "x-log-date" has the same
+ * value.
+ */
 function createSignedRequest(
   { store, topic, mac, add, from, to, line, reverse, date = new Date().toUTCString() }: LogQuery,
   page: number,

@@ -7,8 +7,8 @@ const maxAge = 600_000;
 export type ReturnWatcher = Pick<Screen, 'onFirstShown' | 'onFocusAgain' | 'listen'>;
 
 /**
- * Calls `load` when the user returns, unless the chart is still up to date. `getLoadedUntil` returns the time up to which all
- * samples are loaded, in Unix milliseconds, or 0 if loading hasn't succeeded yet.
+ * Calls `load` when the user returns, unless the chart is still up to date. `getLoadedUntil` returns the time up to
+ * which all samples are loaded, in Unix milliseconds, or 0 if loading hasn't succeeded yet.
  */
 export function loadAgainOnReturn(screen: ReturnWatcher, getLoadedUntil: () => number, load: () => void): void {
   const loadIfOutdated = () => {
@@ -16,7 +16,8 @@ export function loadAgainOnReturn(screen: ReturnWatcher, getLoadedUntil: () => n
   };
   screen.onFirstShown(() => {
     screen.onFocusAgain(loadIfOutdated);
-    // When the app returns from the background, the phone may not be online yet. So load when the broker is connected again.
+    // When the app returns from the background, the phone may not be online yet. So load when the broker is connected
+    // again.
     screen.listen('mqttChongLian', loadIfOutdated);
   });
 }

@@ -7,8 +7,8 @@ import { toFahrenheit } from '../readings/temperatureUnits';
 import type { LogRecord } from './cloudLog';
 
 /**
- * Formats Unix seconds as local time: "2024/5/31 08:30:00". Doesn't use `DateUtils.formatDate`, which is too slow for thousands
- * of samples.
+ * Formats Unix seconds as local time: "2024/5/31 08:30:00". Doesn't use `DateUtils.formatDate`, which is too slow for
+ * thousands of samples.
  */
 export function formatLogTime(seconds: number): string {
   const date = new Date(seconds * 1000);
@@ -29,7 +29,8 @@ export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
 const bucketSeconds = 20;
 
 /**
- * Thins the samples, but keeps the shape of the curve: of all samples within 20 seconds, only the lowest and the highest remain.
+ * Thins the samples, but keeps the shape of the curve: of all samples within 20 seconds, only the lowest and the
+ * highest remain.
  */
 export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   const thinnedRows: SampleRow[] = [];
@@ -54,9 +55,9 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
 const minGapSeconds = 120;
 
 /**
- * Finds the gaps in a series: periods without samples that are longer than three times the device's usual interval. The user can
- * change how often the device logs, so the usual interval is that of the samples before and after the gap. `times` are in Unix
- * seconds.
+ * Finds the gaps in a series: periods without samples that are longer than three times the device's usual interval. The
+ * user can change how often the device logs, so the usual interval is that of the samples before and after the gap.
+ * `times` are in Unix seconds.
  */
 export function findGaps(times: readonly number[]): Gap[] {
   const intervals = times.slice(1).map((time, index) => time - times[index]!);
@@ -79,7 +80,8 @@ export function toWholeFahrenheit(celsius: number): number {
 }
 
 /**
- * Creates the series for a chart from the temperatures in a log, which are always in °C. The labels are times without the year.
+ * Creates the series for a chart from the temperatures in a log, which are always in °C. The labels are times without
+ * the year.
  */
 export function toChartSeries(rows: readonly SampleRow[], usesFahrenheit: boolean): Series {
   const times = rows.map(({ time_stemp }) => time_stemp);

@@ -11,8 +11,8 @@ const mimeType = 'text/csv';
 const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
 /**
- * Removes what isn't allowed in a file name. The device's name may come from another user who shares the device, so it must not
- * contain a path, hide the file or be too long. Android can't create a file with "[" or "]" in its name.
+ * Removes what isn't allowed in a file name. The device's name may come from another user who shares the device, so it
+ * must not contain a path, hide the file or be too long. Android can't create a file with "[" or "]" in its name.
  */
 const sanitizeFileName = (nickName: string): string =>
   // oxlint-disable-next-line no-control-regex
@@ -24,15 +24,15 @@ const sanitizeFileName = (nickName: string): string =>
 const linesPerSlice = 1000;
 
 /**
- * Matches the parts of a cell that a spreadsheet would run as a formula. Keep this a constant: the engine on phones would create
- * the pattern again for each cell, which is slow because of its long list of invisible characters.
+ * Matches the parts of a cell that a spreadsheet would run as a formula. Keep this a constant: the engine on phones
+ * would create the pattern again for each cell, which is slow because of its long list of invisible characters.
  */
 const formulaPattern = /(^|[;\t])([\s"\p{C}]*[=+@\-＝＋＠－][^;\t]*)/gu;
 
 /**
- * Puts an apostrophe before text that a spreadsheet would run as a formula, because logged values may contain anything. This
- * includes formulas with full-width signs, after invisible characters, or after the separators ";" and tab, which some
- * countries use. Line breaks become spaces, so that a value can't start a new row.
+ * Puts an apostrophe before text that a spreadsheet would run as a formula, because logged values may contain anything.
+ * This includes formulas with full-width signs, after invisible characters, or after the separators ";" and tab, which
+ * some countries use. Line breaks become spaces, so that a value can't start a new row.
  */
 const escapeFormulas = (value: unknown): string =>
   asText(value)
@@ -50,7 +50,9 @@ function formatCell(value: unknown): string {
 const formatLine = (line: string | readonly unknown[]): string =>
   typeof line === 'string' ? line : line.map(formatCell).join(',');
 
-/** Writes the lines, each a text or a list of cells. Resolves to the file's address, and rejects if it can't be written. */
+/**
+ * Writes the lines, each a text or a list of cells. Resolves to the file's address, and rejects if it can't be written.
+ */
 export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
   const name = `${sanitizeFileName(nickName)}${getNowDate()}.csv`;
   let content = '\uFEFF';
@@ -67,8 +69,8 @@ export const fenXiangWenJian = (address: string): void =>
   files.share(address, { title: t('SC1000335'), type: mimeType });
 
 /**
- * Exports data: writes the rows to a file, and opens the share sheet. If the file can't be written, an alert says so. Its text
- * starts with `errorCode`.
+ * Exports data: writes the rows to a file, and opens the share sheet. If the file can't be written, an alert says so.
+ * Its text starts with `errorCode`.
  */
 export async function daoChuShuJu(
   nickName: string,

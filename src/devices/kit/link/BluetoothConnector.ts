@@ -1,6 +1,6 @@
 /**
- * Connects a screen to a power supply, a master or a PWM generator over Bluetooth. Finds the device's module by the end of its
- * MAC address, checks that it belongs to the right device, and receives its reports.
+ * Connects a screen to a power supply, a master or a PWM generator over Bluetooth. Finds the device's module by the end
+ * of its MAC address, checks that it belongs to the right device, and receives its reports.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
@@ -16,13 +16,14 @@ export type ConnStat = (typeof connStats)[keyof typeof connStats];
 export interface BluetoothConnectorOptions {
   macAddress: string;
   /**
-   * A message that the app writes to the module after each connection. If the module then reports nothing, the app disconnects
-   * it. Without this message, the screen subscribes to notifications at once, and doesn't wait for a report.
+   * A message that the app writes to the module after each connection. If the module then reports nothing, the app
+   * disconnects it. Without this message, the screen subscribes to notifications at once, and doesn't wait for a
+   * report.
    */
   firstWrite?: string;
   /**
-   * Runs when the first report shows that the module belongs to the right device. Don't send commands earlier, because it could
-   * be a neighbor's device.
+   * Runs when the first report shows that the module belongs to the right device. Don't send commands earlier, because
+   * it could be a neighbor's device.
    */
   onVerified: () => void;
   /** Runs when the connection was lost or ended, or couldn't be made. */
@@ -39,8 +40,8 @@ const retryDelay = 500;
 const firstReportTimeout = 15_000;
 
 /**
- * Returns the beginning of the name that a module advertises. The name only contains the last byte of the MAC address, so another
- * device nearby may have the same name.
+ * Returns the beginning of the name that a module advertises. The name only contains the last byte of the MAC address,
+ * so another device nearby may have the same name.
  */
 const bluetoothNamePrefix = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
 
@@ -67,15 +68,16 @@ export class BluetoothConnector {
   }
 
   /**
-   * Makes one attempt to connect: uses an existing connection, connects to a module that is already known, or scans for the
-   * module's name.
+   * Makes one attempt to connect: uses an existing connection, connects to a module that is already known, or scans for
+   * the module's name.
    */
   async connectOrScan(): Promise<void> {
     const isWaitingForFirstReport = this.link.id && this.isUnverified;
     if (this.link.isConnecting || isWaitingForFirstReport) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id)) {
-      // `connStat` may come from the previous screen, and may be outdated if that screen has lost its connection meanwhile.
+      // `connStat` may come from the previous screen, and may be outdated if that screen has lost its connection
+      // meanwhile.
       if (!BleModuleDianYuan.isConnecting) this.state.connStat = connStats.disconnected;
       return this.link.scan(device => this.onDeviceFound(device));
     }
@@ -105,9 +107,9 @@ export class BluetoothConnector {
   }
 
   /**
-   * Shares the Bluetooth connection of the previous screen. Pass `isInUse` if that screen's commands use Bluetooth. This screen
-   * then also receives the device's reports. Otherwise, it only shows the state of the connection, and waits if the previous
-   * screen is still connecting.
+   * Shares the Bluetooth connection of the previous screen. Pass `isInUse` if that screen's commands use Bluetooth.
+   * This screen then also receives the device's reports. Otherwise, it only shows the state of the connection, and
+   * waits if the previous screen is still connecting.
    */
   async shareConnection({ isInUse }: { isInUse: boolean }): Promise<void> {
     if (!isInUse) {
@@ -169,7 +171,10 @@ export class BluetoothConnector {
     void this.monitor(id);
   }
 
-  /** Disconnects from a module that belongs to another device or sends no report, and ignores it until the screen closes. */
+  /**
+   * Disconnects from a module that belongs to another device or sends no report, and ignores it until the screen
+   * closes.
+   */
   private rejectModule(id: string, reason: string): void {
     console.warn(`${this.bluetoothName} ${reason}`);
     this.rejectedIds.add(id);
@@ -193,8 +198,8 @@ export class BluetoothConnector {
   }
 
   /**
-   * Discovers the module's services, and subscribes to its notifications. A module that has just started may not list all
-   * services yet, so this is repeated until they are complete.
+   * Discovers the module's services, and subscribes to its notifications. A module that has just started may not list
+   * all services yet, so this is repeated until they are complete.
    */
   async monitor(id = this.link.id): Promise<void> {
     if (id === undefined) return;
@@ -216,7 +221,9 @@ export class BluetoothConnector {
 
   private cancelMonitor = (): void => undefined;
 
-  /** Subscribes to the module's notifications. Rejects the module if a report shows that it belongs to another device. */
+  /**
+   * Subscribes to the module's notifications. Rejects the module if a report shows that it belongs to another device.
+   */
   private monitorAfter(): void {
     const { id } = this.link;
     this.cancelMonitor();

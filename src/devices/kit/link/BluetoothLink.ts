@@ -1,6 +1,6 @@
 /**
- * A screen's Bluetooth scan, and its connection to one device. Both end when the screen closes. Timers and subscriptions that
- * were started for a connection end with that connection.
+ * A screen's Bluetooth scan, and its connection to one device. Both end when the screen closes. Timers and
+ * subscriptions that were started for a connection end with that connection.
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
@@ -28,8 +28,8 @@ export class BluetoothLink {
     screen: Screen,
     readonly module: BleModule<Peripheral | ServiceMap>,
     /**
-     * Runs when the connection ends, unless this screen has called `disconnect`. `error` is only set if the connection was
-     * lost, and not ended by another screen.
+     * Runs when the connection ends, unless this screen has called `disconnect`. `error` is only set if the connection
+     * was lost, and not ended by another screen.
      */
     private readonly onDisconnect?: (error?: Error) => void,
   ) {
@@ -55,8 +55,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Ends the previous connection, and connects to this device. Resolves to `undefined` when it is connected, or to the error if
-   * this fails. Never resolves if `disconnect` is called, or if the screen closes meanwhile.
+   * Ends the previous connection, and connects to this device. Resolves to `undefined` when it is connected, or to the
+   * error if this fails. Never resolves if `disconnect` is called, or if the screen closes meanwhile.
    */
   async connect(id: string, name?: string): Promise<Error | undefined> {
     if (this.isClosed) return waitForever();
@@ -64,8 +64,8 @@ export class BluetoothLink {
     const session = this.startSession(id);
     const failure = await this.module.connect(id, name).then(() => undefined, asError);
     if (this.session !== session) {
-      // The screen has closed, or has disconnected or connected to another device meanwhile. So end the connection that was
-      // just made.
+      // The screen has closed, or has disconnected or connected to another device meanwhile. So end the connection that
+      // was just made.
       if (!failure && this.session?.id !== id) this.disconnectDevice(id);
       return waitForever();
     }
@@ -128,8 +128,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Waits for a read, a write or a discovery. If the connection ends meanwhile, the promise never settles, so the code after
-   * `await` doesn't run.
+   * Waits for a read, a write or a discovery. If the connection ends meanwhile, the promise never settles, so the code
+   * after `await` doesn't run.
    */
   async resolveIfStillConnected<T>(operation: Promise<T>): Promise<T> {
     const { session } = this;
@@ -154,8 +154,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Sends a text. Resolves to whether the device has accepted it. Sends nothing while this screen isn't connected, even if
-   * another screen is.
+   * Sends a text. Resolves to whether the device has accepted it. Sends nothing while this screen isn't connected, even
+   * if another screen is.
    */
   async write(text: string): Promise<boolean> {
     const rollBack = getRollbackOfCurrentCommand();
@@ -187,8 +187,8 @@ export class BluetoothLink {
   }
 
   /**
-   * Resolves to the device's value as hex digits, or to `undefined` after an alert if the read fails. Never resolves if the
-   * connection ends.
+   * Resolves to the device's value as hex digits, or to `undefined` after an alert if the read fails. Never resolves if
+   * the connection ends.
    */
   read(): Promise<string | undefined> {
     const { session } = this;
@@ -196,7 +196,10 @@ export class BluetoothLink {
     return this.resolveIfStillConnected(this.module.read(() => this.session === session).catch(() => undefined));
   }
 
-  /** Ends the timers and subscriptions of this connection, but not the connection itself. The previous screen keeps using it. */
+  /**
+   * Ends the timers and subscriptions of this connection, but not the connection itself. The previous screen keeps
+   * using it.
+   */
   detach(): void {
     const { session } = this;
     this.session = undefined;

@@ -14,7 +14,9 @@ import { OnlineReports } from './OnlineReports';
 
 type ReportHandler = (report: Report, message: Message) => void;
 
-/** How long a reply may take, in ms. Without a reply after this time, the message was lost, or the device is offline. */
+/**
+ * How long a reply may take, in ms. Without a reply after this time, the message was lost, or the device is offline.
+ */
 const replyTimeout = 1000;
 
 interface InitialQuery {
@@ -22,37 +24,42 @@ interface InitialQuery {
   /** Whether the query is sent over Bluetooth or the LAN. It then doesn't wait for the broker. */
   overOtherTransport?: boolean;
   /**
-   * Returns whether the reply is still missing. Only then is the query repeated. Without this function, the query is repeated
-   * after each reconnect.
+   * Returns whether the reply is still missing. Only then is the query repeated. Without this function, the query is
+   * repeated after each reconnect.
    */
   needsData?: () => boolean;
 }
 
 export interface BrokerLinkOptions {
   /**
-   * Subscribes to the device's topics, and sends the first queries, in the order that the device family needs. Must not send
-   * commands, because this function runs again after each reconnect of the app or the device, on the events in `refreshOn`, and
-   * while data is missing.
+   * Subscribes to the device's topics, and sends the first queries, in the order that the device family needs. Must not
+   * send commands, because this function runs again after each reconnect of the app or the device, on the events in
+   * `refreshOn`, and while data is missing.
    */
   connectQjMqtt: () => void;
   /** Returns whether the screen still lacks data that `connectQjMqtt` queries. */
   needsData?: () => boolean;
   /**
-   * The handlers for reports, by full topic. For each topic, pass one handler for all reports, or an object with a handler for
-   * each `method`. Other messages are ignored. Only use topics on which nobody but the screen's device reports, because each
-   * report means that the device is online. `OnlineReports` decides when a handler gets a report with `isOnLine`.
+   * The handlers for reports, by full topic. For each topic, pass one handler for all reports, or an object with a
+   * handler for each `method`. Other messages are ignored. Only use topics on which nobody but the screen's device
+   * reports, because each report means that the device is online. `OnlineReports` decides when a handler gets a report
+   * with `isOnLine`.
    */
   reportHandlers: Record<string, ReportHandler | Record<string, ReportHandler>>;
   /** The handlers for messages that are a list instead of an object, by full topic. */
   listHandlers?: Record<string, (list: unknown[], message: Message) => void>;
   /**
-   * Runs for every message on every topic, before the other handlers. `content` is `undefined` if the message can't be parsed.
+   * Runs for every message on every topic, before the other handlers. `content` is `undefined` if the message can't be
+   * parsed.
    */
   onMessage?: (message: Message, content: unknown) => void;
-  /** Events after which the link subscribes and queries again. It also does so after each reconnect, without an event. */
+  /**
+   * Events after which the link subscribes and queries again. It also does so after each reconnect, without an event.
+   */
   refreshOn?: EventName[];
   /**
-   * Makes `connectQjMqtt` run before a command that has waited for the connection. Use this for devices that may reply at once.
+   * Makes `connectQjMqtt` run before a command that has waited for the connection. Use this for devices that may reply
+   * at once.
    */
   subscribesFirst?: true;
   /** Set if the screen shows the device as online before the first report. */
@@ -61,8 +68,8 @@ export interface BrokerLinkOptions {
 
 export interface SendOptions {
   /**
-   * Runs instead of `send` if the command had to wait for the broker or another transport, and the screen is still open. Use
-   * this to repeat a whole operation, for example if it begins with a query.
+   * Runs instead of `send` if the command had to wait for the broker or another transport, and the screen is still
+   * open. Use this to repeat a whole operation, for example if it begins with a query.
    */
   afterWaiting?: () => void;
   /** Pass this to `runWaitingCommands` to send the waiting command over Bluetooth or the LAN instead of the broker. */
@@ -72,15 +79,16 @@ export interface SendOptions {
 export class BrokerLink {
   private hasSubscribed = false;
   /**
-   * Whether the link has already subscribed and queried since the broker was connected again. The event "mqttChongLian" ("MQTT
-   * reconnected") then doesn't cause the same queries once more.
+   * Whether the link has already subscribed and queried since the broker was connected again. The event "mqttChongLian"
+   * ("MQTT reconnected") then doesn't cause the same queries once more.
    */
   private hasSubscribedOnConnection = false;
   private readonly initialQueries: InitialQuery[] = [];
   private lastQueriedAt = -Infinity;
   /**
-   * The delay before queries are repeated when the device comes online, in ms. It doubles each time. Otherwise, a screen on a
-   * slow connection would query endlessly, because each subscription delivers the stored "online" message again.
+   * The delay before queries are repeated when the device comes online, in ms. It doubles each time. Otherwise, a
+   * screen on a slow connection would query endlessly, because each subscription delivers the stored "online" message
+   * again.
    */
   private retryDelay = replyTimeout;
   private readonly onlineReports: OnlineReports;
@@ -116,8 +124,9 @@ export class BrokerLink {
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
-      // The device may have gone offline or come online meanwhile, so accept the stored report about this. Don't accept other
-      // stored reports: they are usually older than what the screen shows, and the device replies to the queries anyway.
+      // The device may have gone offline or come online meanwhile, so accept the stored report about this. Don't accept
+      // other stored reports: they are usually older than what the screen shows, and the device replies to the queries
+      // anyway.
       for (const topic of Array.from(this.liveTopics))
         if (topic.includes('returnisonline')) this.liveTopics.delete(topic);
       this.onlineReports.onReconnect();
@@ -149,8 +158,9 @@ export class BrokerLink {
   }
 
   /**
-   * Adds a query that is sent after `connectQjMqtt`, now and after each reconnect. With `needsData`, the query is only repeated
-   * while the reply is missing. Use `needsData` for forms, because a further reply would overwrite what the user is editing.
+   * Adds a query that is sent after `connectQjMqtt`, now and after each reconnect. With `needsData`, the query is only
+   * repeated while the reply is missing. Use `needsData` for forms, because a further reply would overwrite what the
+   * user is editing.
    */
   queryOnConnect(query: () => void, options?: Omit<InitialQuery, 'query'>): void {
     this.initialQueries.push({ query, ...options });
@@ -170,8 +180,8 @@ export class BrokerLink {
   }
 
   /**
-   * Runs when the device is online. Repeats the queries if data is missing: the device may have been offline when it was
-   * queried.
+   * Runs when the device is online. Repeats the queries if data is missing: the device may have been offline when it
+   * was queried.
    */
   private repeatUnansweredQueries(): void {
     const isDataMissing =
@@ -182,8 +192,8 @@ export class BrokerLink {
       this.retryDelay *= 2;
       return this.subscribeAndQuery();
     }
-    // The device may have come online just after the last query. Retry only once, because a device that never replies would be
-    // queried endlessly.
+    // The device may have come online just after the last query. Retry only once, because a device that never replies
+    // would be queried endlessly.
     const hasRetried = this.retryDelay !== replyTimeout;
     if (!hasRetried) this.repeatUnansweredQueriesAfter(remainingDelay);
   }
@@ -197,8 +207,9 @@ export class BrokerLink {
   /**
    * Runs `send` now, or after a reconnect within five seconds.
    *
-   * If the command is lost, the event "orderLost" closes the screen's `BusyOverlay`, because there won't be a reply. An alert
-   * also says that the command is lost, but only if it was caused by the user's input, and not by the screen itself.
+   * If the command is lost, the event "orderLost" closes the screen's `BusyOverlay`, because there won't be a reply. An
+   * alert also says that the command is lost, but only if it was caused by the user's input, and not by the screen
+   * itself.
    */
   sendWhenConnected(send: () => void, options?: SendOptions): void {
     const onLost = () => emit('orderLost', this.screen.navigation.key);
@@ -207,7 +218,9 @@ export class BrokerLink {
     else sendOrReportLoss();
   }
 
-  /** Runs `send` if the app is connected to the broker. Otherwise, waits for the connection, and runs `afterWaiting`. */
+  /**
+   * Runs `send` if the app is connected to the broker. Otherwise, waits for the connection, and runs `afterWaiting`.
+   */
   private sendNowOrAfterWaiting(send: () => void, { afterWaiting = send, sender }: SendOptions = {}): void {
     if (mqttClient.isConnected()) return send();
     mqttInit(() => {
@@ -295,8 +308,8 @@ export function parseMessage({ destinationName, payloadString }: Message): unkno
 }
 
 /**
- * Makes a link repeat unanswered queries when the device comes online. For screens that don't handle reports on "returnisonline"
- * themselves. This topic must be subscribed, for example by the previous screen.
+ * Makes a link repeat unanswered queries when the device comes online. For screens that don't handle reports on
+ * "returnisonline" themselves. This topic must be subscribed, for example by the previous screen.
  */
 export const repeatQueriesWhenOnline = (mac: string): BrokerLinkOptions['reportHandlers'] => ({
   [`returnisonline${wifiModuleMac(mac)}`]: () => {},

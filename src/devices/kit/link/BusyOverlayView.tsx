@@ -19,8 +19,8 @@ interface LoadingOverlayProps {
   /** Whether a tap anywhere on the screen closes the overlay. */
   closesOnTap?: boolean;
   /**
-   * The delay before the overlay becomes visible, in ms. It prevents a flash during short operations. The overlay blocks taps
-   * from the start.
+   * The delay before the overlay becomes visible, in ms. It prevents a flash during short operations. The overlay
+   * blocks taps from the start.
    */
   delay?: number;
 }

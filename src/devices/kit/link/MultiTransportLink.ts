@@ -11,12 +11,13 @@ import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnect
 
 interface Family {
   /**
-   * Returns whether the link uses a report from the broker. Some families ignore these reports while commands go over another
-   * transport.
+   * Returns whether the link uses a report from the broker. Some families ignore these reports while commands go over
+   * another transport.
    */
   acceptsBrokerReports: (link: MultiTransportLink, report: Report) => boolean;
   /**
-   * Whether the LAN address that the device reports over the broker is also ignored if `acceptsBrokerReports` returns `false`.
+   * Whether the LAN address that the device reports over the broker is also ignored if `acceptsBrokerReports` returns
+   * `false`.
    */
   filtersLanAddress?: true;
   /** See `BluetoothConnectorOptions`. */
@@ -65,19 +66,20 @@ export interface MultiTransportLinkOptions extends Pick<
   /** The address of a supply on the bus of a master. */
   addr?: () => number | null;
   /**
-   * The state of the previous screen's link, for a subpage that takes over this link. The subpage then ignores other LAN
-   * addresses that the device reports.
+   * The state of the previous screen's link, for a subpage that takes over this link. The subpage then ignores other
+   * LAN addresses that the device reports.
    */
   inheritedLink?: Partial<LinkRouteParams>;
   /**
-   * Runs for each report on "PROWT", in a Bluetooth notification or in a datagram, if reports of that transport are used now.
+   * Runs for each report on "PROWT", in a Bluetooth notification or in a datagram, if reports of that transport are
+   * used now.
    */
   onReport: (report: Report, transport: ConnType) => void;
   /** The handlers for reports on other topics of the broker, by full topic. */
   reportHandlers?: Record<string, (report: Report) => void>;
   /**
-   * Runs when the screen has subscribed to Bluetooth notifications. Start timers with `bluetooth.link` here, so that they end
-   * with the connection.
+   * Runs when the screen has subscribed to Bluetooth notifications. Start timers with `bluetooth.link` here, so that
+   * they end with the connection.
    */
   onBluetoothSubscribed?: () => void;
   onTransportChange?: (to: ConnType, from: ConnType) => void;
@@ -185,8 +187,8 @@ export class MultiTransportLink {
   }
 
   /**
-   * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than the
-   * command.
+   * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than
+   * the command.
    */
   get hasRecentDirectCommand(): boolean {
     return this.connType !== transports.broker && this.timeSinceDirectCommand() < maxBrokerDelay;
@@ -250,8 +252,8 @@ export class MultiTransportLink {
   }
 
   /**
-   * Tries to connect over Bluetooth in half a second, whatever transport is in use. When a subpage with its own link has
-   * closed, call this and `lan.open()` to take the link back.
+   * Tries to connect over Bluetooth in half a second, whatever transport is in use. When a subpage with its own link
+   * has closed, call this and `lan.open()` to take the link back.
    */
   scanBluetoothSoon(): void {
     this.waitForDirectConnection();

@@ -1,31 +1,33 @@
 /**
  * Finds out whether a device is really offline when a report says so.
  *
- * Reports that a device is "online" or "offline" come from the device, from the broker, or from a back end that can be late or
- * wrong. They don't say who has sent them. So these rules apply:
+ * Reports that a device is "online" or "offline" come from the device, from the broker, or from a back end that can be
+ * late or wrong. They don't say who has sent them. So these rules apply:
  *
- * 1. After an "offline" report, the app queries whether the device is online. If no "online" report arrives within a second, the
- *    device is offline.
- * 2. The reply may come from a back end that hasn't noticed yet that the device has failed or returned. So if an "online" and an
- *    "offline" report arrive within two minutes, the app repeats the query, with growing delays. It stops when the device reports
- *    anything else, because only a device that is online does that.
- * 3. If the replies to a query contradict each other, the device counts as online, and the app waits longer before the next query.
+ * 1. After an "offline" report, the app queries whether the device is online. If no "online" report arrives within a
+ *    second, the device is offline.
+ * 2. The reply may come from a back end that hasn't noticed yet that the device has failed or returned. So if an
+ *    "online" and an "offline" report arrive within two minutes, the app repeats the query, with growing delays. It
+ *    stops when the device reports anything else, because only a device that is online does that.
+ * 3. If the replies to a query contradict each other, the device counts as online, and the app waits longer before the
+ *    next query.
  */
 
 /**
- * How long a reply may take, in ms. Screens and tiles don't show interruptions that are shorter than this. Otherwise, controls
- * would disappear for a moment and come back at another place, just under the user's finger.
+ * How long a reply may take, in ms. Screens and tiles don't show interruptions that are shorter than this. Otherwise,
+ * controls would disappear for a moment and come back at another place, just under the user's finger.
  */
 const replyTimeout = 1000;
 /**
- * How long a reply may take on a slow connection, in ms. An "offline" report within this time after a query, or after an "online"
- * report, may be one of several replies to the same query.
+ * How long a reply may take on a slow connection, in ms. An "offline" report within this time after a query, or after
+ * an "online" report, may be one of several replies to the same query.
  */
 const slowReplyTimeout = 3000;
 /** The shortest time until the query is repeated, in ms. */
 const minQueryDelay = 5000;
 /**
- * The longest time between an "online" and an "offline" report that contradict each other, in ms. No back end should be later.
+ * The longest time between an "online" and an "offline" report that contradict each other, in ms. No back end should be
+ * later.
  */
 const maxContradictionTime = 120_000;
 
@@ -55,7 +57,9 @@ export class OfflineCheck {
 
   constructor(private readonly options: Options) {}
 
-  /** Call this for each "offline" report. Shows the device as offline, or first finds out whether the report is right. */
+  /**
+   * Call this for each "offline" report. Shows the device as offline, or first finds out whether the report is right.
+   */
   onOfflineReport(): void {
     const now = performance.now();
     this.isReportedOffline = true;
@@ -76,7 +80,8 @@ export class OfflineCheck {
   }
 
   /**
-   * Also call this for an "online" report that the broker has stored, because the device may have been plugged in a moment ago.
+   * Also call this for an "online" report that the broker has stored, because the device may have been plugged in a
+   * moment ago.
    */
   onOnlineReport(): void {
     this.reportedOnlineAt = performance.now();
@@ -92,8 +97,8 @@ export class OfflineCheck {
   }
 
   /**
-   * Ends the check. Call this when the device has reported anything except its online state, and after a reconnect of the app:
-   * the broker then delivers the present state.
+   * Ends the check. Call this when the device has reported anything except its online state, and after a reconnect of
+   * the app: the broker then delivers the present state.
    */
   stop(): void {
     this.isReportedOffline = false;
@@ -130,8 +135,8 @@ export class OfflineCheck {
   }
 
   /**
-   * Repeats the query after a delay, unless all reports of the last two minutes agree. The longer the reports have contradicted
-   * each other, the longer the delay. It also doubles after each query with contradictory replies.
+   * Repeats the query after a delay, unless all reports of the last two minutes agree. The longer the reports have
+   * contradicted each other, the longer the delay. It also doubles after each query with contradictory replies.
    */
   private queryLater(): void {
     if (this.cancelNextQuery) return;

@@ -1,6 +1,6 @@
 /**
- * Passes reports that a device is online or offline on to its screen. Hides short interruptions, and finds out the truth if
- * reports are outdated or contradict each other.
+ * Passes reports that a device is online or offline on to its screen. Hides short interruptions, and finds out the
+ * truth if reports are outdated or contradict each other.
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
@@ -15,8 +15,8 @@ interface Options {
   /** Queries whether the device is online. The reply is a new report on the topic. */
   query: (topic: string) => void;
   /**
-   * Runs after each "online" report. `hasReturned` means that there was an "offline" report before. `isContradiction` means
-   * that both reports may be replies to the same query, so that the device was probably never offline.
+   * Runs after each "online" report. `hasReturned` means that there was an "offline" report before. `isContradiction`
+   * means that both reports may be replies to the same query, so that the device was probably never offline.
    */
   onOnline: (state: { hasReturned: boolean; isContradiction: boolean }) => void;
 }
@@ -35,7 +35,10 @@ export class OnlineReports {
   private isShownOnline: boolean;
   /** The topic of the last report. */
   private topic = '';
-  /** The fields of all reports so far, with their last values. Not every report contains the version of the Wi-Fi module. */
+  /**
+   * The fields of all reports so far, with their last values. Not every report contains the version of the Wi-Fi
+   * module.
+   */
   private reportedContent: Report = {};
   private queriedAt = -Infinity;
   /** The last "offline" report, until the device reports anything. */
@@ -64,7 +67,8 @@ export class OnlineReports {
     this.reportedContent = { ...this.reportedContent, ...content };
     if (isStored) this.queryAfterStoredReport(topic);
     if (content['isOnLine'] === false) {
-      // Don't pass the report on yet. `offlineCheck` first queries the device, and calls `showOffline` if it is really offline.
+      // Don't pass the report on yet. `offlineCheck` first queries the device, and calls `showOffline` if it is really
+      // offline.
       this.offlineReport = report;
       this.wasOffline = true;
       return this.offlineCheck.onOfflineReport();
@@ -78,8 +82,8 @@ export class OnlineReports {
   }
 
   /**
-   * Checks a stored report, which may be outdated. Every subscription delivers the same report again, so this is done at most
-   * every five seconds.
+   * Checks a stored report, which may be outdated. Every subscription delivers the same report again, so this is done
+   * at most every five seconds.
    */
   private queryAfterStoredReport(topic: string): void {
     if (performance.now() - this.queriedAt < minQueryInterval) return;
@@ -92,7 +96,9 @@ export class OnlineReports {
     this.offlineReport?.passOn(this.offlineReport.content);
   }
 
-  /** Call this when the device has reported anything else. It is then online, even if the last report said "offline". */
+  /**
+   * Call this when the device has reported anything else. It is then online, even if the last report said "offline".
+   */
   handleOtherReport(): void {
     const { isShownOnline, offlineReport } = this;
     this.offlineCheck.stop();

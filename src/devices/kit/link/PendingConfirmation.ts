@@ -1,6 +1,6 @@
 /**
- * Queries a setting until a report confirms it. Use this if `BusyOverlay` can't notice that a command got no reply: because
- * there is no overlay, or because an unrelated report may hide it.
+ * Queries a setting until a report confirms it. Use this if `BusyOverlay` can't notice that a command got no reply:
+ * because there is no overlay, or because an unrelated report may hide it.
  */
 import type { Screen } from '../../../navigation/Screen';
 

@@ -1,10 +1,10 @@
 /**
- * Finds the right reply to a query for a record. Replies don't say which record they contain, and every phone also receives the
- * replies to the queries of other phones.
+ * Finds the right reply to a query for a record. Replies don't say which record they contain, and every phone also
+ * receives the replies to the queries of other phones.
  *
- * A reply only counts after a query from this phone. If a different reply follows soon, either of them could be the right one.
- * The record is then unknown, and the query is repeated after a random delay, because two phones could otherwise disturb each
- * other forever. A reply that arrives after both queries is the right one.
+ * A reply only counts after a query from this phone. If a different reply follows soon, either of them could be the
+ * right one. The record is then unknown, and the query is repeated after a random delay, because two phones could
+ * otherwise disturb each other forever. A reply that arrives after both queries is the right one.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
@@ -22,8 +22,8 @@ const extendRandomly = (ms: number): number => ms * (1 + Math.random());
 
 interface ExpectedReply {
   /**
-   * Set if the screen needs another record than before, or if it is about to write new values. Replies to earlier messages then
-   * don't count.
+   * Set if the screen needs another record than before, or if it is about to write new values. Replies to earlier
+   * messages then don't count.
    */
   isNewRecord?: true;
   /** Returns whether a reply can be the right one, if the screen knows what the record should contain. */
@@ -38,11 +38,16 @@ export class ReplyMatcher {
   private isExpected?: (reply: string) => boolean;
   /** The number of the record that the screen needs now. Increases with each new record. */
   private recordNumber = 0;
-  /** The value of `recordNumber` for each message that has no reply yet, in the order in which the messages were sent. */
+  /**
+   * The value of `recordNumber` for each message that has no reply yet, in the order in which the messages were sent.
+   */
   private pendingRecordNumbers: readonly number[] = [];
   /** Cancels the timeout for replies. `undefined` while no reply is expected. */
   private stopListening?: () => void;
-  /** The transport of the first reply. Replies over other transports are ignored, because a device may send each reply twice. */
+  /**
+   * The transport of the first reply. Replies over other transports are ignored, because a device may send each reply
+   * twice.
+   */
   private transport?: ConnType;
 
   constructor(
@@ -118,7 +123,8 @@ export class ReplyMatcher {
       const timeout = pendingRecordNumbers.length > 0 ? ambiguityTimeout : lateReplyTimeout;
       this.listenForReplies(extendRandomly(timeout));
     }
-    // Only the first two different replies extend the timeout, because other phones could cause new replies all the time.
+    // Only the first two different replies extend the timeout, because other phones could cause new replies all the
+    // time.
     if (isNewCandidate && candidateCount === 1) this.listenForReplies(ambiguityTimeout);
     if (isNewCandidate && candidateCount === 2) this.listenForReplies(extendRandomly(ambiguityTimeout));
     return candidateCount === 1 && this.candidates.includes(reply);

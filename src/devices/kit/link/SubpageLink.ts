@@ -1,6 +1,6 @@
 /**
- * Connects a subpage to its device through the `MultiTransportLink` of the previous screen. Uses the transport of that link,
- * receives the device's reports too, and never closes the connections of that link.
+ * Connects a subpage to its device through the `MultiTransportLink` of the previous screen. Uses the transport of that
+ * link, receives the device's reports too, and never closes the connections of that link.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
@@ -16,13 +16,13 @@ import { type ConnStat, BluetoothConnector, connStats } from './BluetoothConnect
 
 interface SubpageKind {
   /**
-   * The transports that commands can use besides the broker. If the previous screen uses another transport, the commands of the
-   * subpage go over the broker.
+   * The transports that commands can use besides the broker. If the previous screen uses another transport, the
+   * commands of the subpage go over the broker.
    */
   commandTransports: readonly ConnType[];
   /**
-   * Whether the subpage can connect over Bluetooth by itself. Other subpages only use the connection of the previous screen, if
-   * Bluetooth was in use when they opened.
+   * Whether the subpage can connect over Bluetooth by itself. Other subpages only use the connection of the previous
+   * screen, if Bluetooth was in use when they opened.
    */
   tracksConnection?: true;
   /** See `BrokerLinkOptions`. */
@@ -32,7 +32,8 @@ interface SubpageKind {
 }
 
 /**
- * The kinds of subpages. All of them receive reports over the broker, and also over Bluetooth if it was in use when they opened.
+ * The kinds of subpages. All of them receive reports over the broker, and also over Bluetooth if it was in use when
+ * they opened.
  */
 const subpageKinds = {
   settings: {
@@ -56,7 +57,8 @@ export interface SubpageParams {
   /** Whether the device is connected to the broker. `true` by default. */
   isOnlineAtBroker?: boolean;
   /**
-   * The LAN connection of the previous screen. Without it, a subpage that uses the LAN can send datagrams, but not receive any.
+   * The LAN connection of the previous screen. Without it, a subpage that uses the LAN can send datagrams, but not
+   * receive any.
    */
   socket?: LanLink | null;
 }
@@ -69,7 +71,9 @@ export interface SubpageLinkOptions
   tag: string;
   /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
   onReport: (report: Report, transport: ConnType) => void;
-  /** Runs when the device can no longer be reached, neither over the broker nor over another transport of the subpage. */
+  /**
+   * Runs when the device can no longer be reached, neither over the broker nor over another transport of the subpage.
+   */
   onOffline?: () => void;
   /** Runs for each message on "PROWT" or in a notification that is a list. */
   onList?: (list: unknown[]) => void;
@@ -113,7 +117,8 @@ export class SubpageLink {
       listHandlers: { [`PROWT${macAddress}`]: list => options.onList?.(list) },
     });
     if (!this.kind.tracksConnection) return;
-    // Add this cleanup before `BluetoothConnector` adds its own, which would otherwise end the connection of the previous screen.
+    // Add this cleanup before `BluetoothConnector` adds its own, which would otherwise end the connection of the
+    // previous screen.
     screen.addCleanup(() => this.bluetooth?.link.detach());
     this.bluetooth = new BluetoothConnector(screen, {
       macAddress,
@@ -169,8 +174,8 @@ export class SubpageLink {
   }
 
   /**
-   * Receives the notifications of the device. When Bluetooth is disconnected, the subpage uses the broker. The previous screen
-   * reconnects by itself. When the next notification arrives, the subpage uses Bluetooth again.
+   * Receives the notifications of the device. When Bluetooth is disconnected, the subpage uses the broker. The previous
+   * screen reconnects by itself. When the next notification arrives, the subpage uses Bluetooth again.
    */
   private followBluetooth(): void {
     const { screen, options } = this;
@@ -211,13 +216,13 @@ export class SubpageLink {
   }
 
   /**
-   * Connects over Bluetooth. Call this when the user asks for it. When the subpage closes, the previous screen keeps the
-   * connection.
+   * Connects over Bluetooth. Call this when the user asks for it. When the subpage closes, the previous screen keeps
+   * the connection.
    */
   scan(): void {
     if (!this.bluetooth) return;
-    // The previous screen scans too, but a phone runs only one scan at a time. If the previous screen connects first, use its
-    // connection.
+    // The previous screen scans too, but a phone runs only one scan at a time. If the previous screen connects first,
+    // use its connection.
     if (!this.hasScanned) this.screen.runEvery(500, () => void this.bluetooth?.tryAdoptConnection());
     this.hasScanned = true;
     if (!BleModuleDianYuan.deviceMap.has(this.bluetooth.bluetoothName)) promptForBluetoothPermission();
@@ -236,8 +241,8 @@ export class SubpageLink {
   }
 
   /**
-   * Sends a message over the transport in use, even after the subpage has closed. Returns whether the message was sent, not
-   * whether it arrived.
+   * Sends a message over the transport in use, even after the subpage has closed. Returns whether the message was sent,
+   * not whether it arrived.
    */
   send(text: string): boolean {
     if (!this.kind.hasAddressInTexts) this.selectSupply();
@@ -253,7 +258,9 @@ export class SubpageLink {
     if (addr) this.sendOverTransport(formatFindQuery(addr));
   }
 
-  /** Returns whether the message was sent. If it is lost later, the optimistic updates for this command are rolled back. */
+  /**
+   * Returns whether the message was sent. If it is lost later, the optimistic updates for this command are rolled back.
+   */
   private sendOverTransport(text: string): boolean {
     if (this.connType === transports.broker) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
     const rollBack = getRollbackOfCurrentCommand();

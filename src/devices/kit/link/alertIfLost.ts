@@ -1,6 +1,6 @@
 /**
- * Alerts about lost commands. Use them for commands that change nothing on the screen until the device reports. Without an
- * alert, it would look as if the tap had done nothing.
+ * Alerts about lost commands. Use them for commands that change nothing on the screen until the device reports. Without
+ * an alert, it would look as if the tap had done nothing.
  */
 import { startStopwatch } from '../../../platform/timers';
 import { alert, alerts } from '../../../shell/alerts';
@@ -14,8 +14,8 @@ export function showCommandLostAlert(): void {
 }
 
 /**
- * There is no alert if a command was sent longer ago than this, in ms. The app was in the background meanwhile, and now shows the
- * device's present state. The command may also have arrived, and only the broker's acknowledgement was lost.
+ * There is no alert if a command was sent longer ago than this, in ms. The app was in the background meanwhile, and now
+ * shows the device's present state. The command may also have arrived, and only the broker's acknowledgement was lost.
  */
 const maxAlertAge = 20_000;
 

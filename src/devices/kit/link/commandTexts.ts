@@ -2,8 +2,8 @@
 import { DateUtils } from '../../../shell/dates';
 
 /**
- * Creates a command in the form that most devices expect. `param` is inserted as it is: pass a text with its quotes, and a list
- * with its brackets.
+ * Creates a command in the form that most devices expect. `param` is inserted as it is: pass a text with its quotes,
+ * and a list with its brackets.
  */
 export const formatCommand = (method: string, param: string | number): string =>
   `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
@@ -20,8 +20,8 @@ export const formatRefreshQuery = (mac: string): string =>
   `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`;
 
 /**
- * Returns the MAC address of the Wi-Fi module behind a device. All channels of a controller share one module. The address of a
- * channel is that of the module, with an underscore and a number at the end.
+ * Returns the MAC address of the Wi-Fi module behind a device. All channels of a controller share one module. The
+ * address of a channel is that of the module, with an underscore and a number at the end.
  */
 export const wifiModuleMac = (mac: string): string => mac.split('_')[0]!;
 

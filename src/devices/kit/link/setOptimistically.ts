@@ -1,8 +1,8 @@
 /**
- * Optimistic updates for switches and other settings that the user may change again at once. The screen shows a tapped value
- * immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time, the last
- * reported value returns, and the screen queries the device. If the next report shows that nothing has changed, a toast says
- * so.
+ * Optimistic updates for switches and other settings that the user may change again at once. The screen shows a tapped
+ * value immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time,
+ * the last reported value returns, and the screen queries the device. If the next report shows that nothing has
+ * changed, a toast says so.
  */
 import { compareStructural, runInAction } from 'mobx';
 
@@ -31,14 +31,16 @@ interface PendingTap {
 }
 
 /**
- * How long the screen shows a tapped value without a confirmation, in ms. Replies arrive sooner, even over a slow connection.
- * With a longer timeout, the screen would show a value for too long that the device hasn't accepted, or only applies later.
+ * How long the screen shows a tapped value without a confirmation, in ms. Replies arrive sooner, even over a slow
+ * connection. With a longer timeout, the screen would show a value for too long that the device hasn't accepted, or
+ * only applies later.
  */
 const replyTimeout = 3000;
 /** How long a second tap is ignored after the first one, in ms. Such a quick tap is an accidental double tap. */
 const doubleTapWindow = 200;
 /**
- * How long users need at least to notice that a report has changed a switch, in ms. If they tap sooner, they meant the old value.
+ * How long users need at least to notice that a report has changed a switch, in ms. If they tap sooner, they meant the
+ * old value.
  */
 const minReactionTime = 250;
 /** By state object and field: a function that returns the time since a report has changed the value, in ms. */
@@ -67,14 +69,14 @@ const setUnconfirmedTap = (state: object, name: PropertyKey, tap: UnconfirmedTap
 const timeoutCounts = new WeakMap<Screen, number>();
 const getTimeoutCount = (screen: Screen) => timeoutCounts.get(screen) ?? 0;
 /**
- * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards may
- * result from the tap, so it doesn't surprise the user.
+ * Returns the time since the user's last tap on any of these settings, in ms. A change that is reported soon afterwards
+ * may result from the tap, so it doesn't surprise the user.
  */
 let timeSinceTap = () => Infinity;
 
 /**
- * Shows the tapped value, and sends the command. Pass the device's reports to `applyReport`. Otherwise, nothing confirms the
- * value, and the old value always returns.
+ * Shows the tapped value, and sends the command. Pass the device's reports to `applyReport`. Otherwise, nothing
+ * confirms the value, and the old value always returns.
  */
 export function setOptimistically<T extends object, N extends keyof T>(
   screen: Screen,
@@ -94,8 +96,8 @@ export function setOptimistically<T extends object, N extends keyof T>(
     // `showTap` cancels the timeout of the previous tap.
     cancelTimeout: previousTap?.cancelTimeout,
   };
-  // Runs with `true` when the command starts to wait for the connection, and with `false` when it is sent. There can't be a
-  // reply before that, so `showTap` starts the timeout again.
+  // Runs with `true` when the command starts to wait for the connection, and with `false` when it is sent. There can't
+  // be a reply before that, so `showTap` starts the timeout again.
   const onWaiting = (isWaiting: boolean) => {
     if (isWaiting) tap.cancelTimeout?.();
     else if (isPending(tap)) showTap(screen, tap);
@@ -124,8 +126,8 @@ function rollBack(tap: PendingTap): void {
 }
 
 /**
- * Shows the old value again, because no report has confirmed the tapped one. The screen then queries the device, and the next
- * report shows whether the device has applied the tapped value.
+ * Shows the old value again, because no report has confirmed the tapped one. The screen then queries the device, and
+ * the next report shows whether the device has applied the tapped value.
  */
 function rollBackUnconfirmedTap(screen: Screen, tap: PendingTap): void {
   if (!isPending(tap)) return;
@@ -162,8 +164,8 @@ export function isTapForOldValue<T extends object>(state: T, name: keyof T): boo
 }
 
 /**
- * Like `setOptimistically`, but sets the opposite of the present value. Does nothing if the device hasn't reported the value
- * yet, or has just changed it.
+ * Like `setOptimistically`, but sets the opposite of the present value. Does nothing if the device hasn't reported the
+ * value yet, or has just changed it.
  */
 export function toggleOptimistically<T extends object>(
   screen: Screen,
@@ -178,15 +180,18 @@ export function toggleOptimistically<T extends object>(
   setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
 }
 
-/** Shows a toast that the device hasn't replied. It also stands for earlier taps, so the next report causes no further toast. */
+/**
+ * Shows a toast that the device hasn't replied. It also stands for earlier taps, so the next report causes no further
+ * toast.
+ */
 export function showTimeout(screen: Screen): void {
   timeoutCounts.set(screen, getTimeoutCount(screen) + 1);
   screen.toast(t('SC1000168'));
 }
 
 /**
- * After a rollback, shows a toast if the next report has another value than the tapped one. The device hasn't applied the
- * tapped value then.
+ * After a rollback, shows a toast if the next report has another value than the tapped one. The device hasn't applied
+ * the tapped value then.
  */
 function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported: unknown) {
   const taps = unconfirmedTaps.get(state);
@@ -201,9 +206,9 @@ function checkUnconfirmedTap<T extends object>(state: T, name: keyof T, reported
 }
 
 /**
- * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. Pass `replacesTap`
- * if the report is certainly newer than the last tap. Its values then replace tapped values too. Only writes values that
- * differ, so that other views don't update.
+ * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. Pass
+ * `replacesTap` if the report is certainly newer than the last tap. Its values then replace tapped values too. Only
+ * writes values that differ, so that other views don't update.
  */
 export function applyReport<T extends object>(state: T, report: Partial<T>, { replacesTap = false } = {}) {
   for (const name of Object.keys(report) as (keyof T)[]) {

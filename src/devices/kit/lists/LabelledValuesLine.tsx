@@ -14,7 +14,10 @@ export interface LabelledValue {
   badgeText?: string;
 }
 
-/** `isFirstLine` selects the larger style for the first line of a card. The line ignores taps, so that they reach the card. */
+/**
+ * `isFirstLine` selects the larger style for the first line of a card. The line ignores taps, so that they reach the
+ * card.
+ */
 export const LabelledValuesLine = ({
   values,
   on,

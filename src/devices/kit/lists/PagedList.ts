@@ -3,7 +3,10 @@ import { runInAction } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
 
-/** The entries of a page. `showError` shows why the back end has rejected the request. `undefined` if there was no response. */
+/**
+ * The entries of a page. `showError` shows why the back end has rejected the request. `undefined` if there was no
+ * response.
+ */
 export type PageResult<T> = readonly T[] | { showError: () => void } | undefined;
 
 const initialState = {

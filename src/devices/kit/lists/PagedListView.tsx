@@ -1,4 +1,7 @@
-/** A page with a `PagedList` at the end. Below the rows, it shows whether the list is loading, empty or has more entries. */
+/**
+ * A page with a `PagedList` at the end. Below the rows, it shows whether the list is loading, empty or has more
+ * entries.
+ */
 import { observer } from 'mobx-react-lite';
 import { memo, type ReactNode, useCallback } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';

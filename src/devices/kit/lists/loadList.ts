@@ -1,6 +1,6 @@
 /**
- * Loads a list from the back end, for a screen with a `ListPlaceholder`. Sets `state.hasLoadingFailed` if the back end doesn't
- * respond or returns an error, so that the screen doesn't show an empty list.
+ * Loads a list from the back end, for a screen with a `ListPlaceholder`. Sets `state.hasLoadingFailed` if the back end
+ * doesn't respond or returns an error, so that the screen doesn't show an empty list.
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { Endpoint, Value } from '../../../shell/backEnd/rest';

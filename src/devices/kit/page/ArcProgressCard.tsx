@@ -1,6 +1,6 @@
 /**
- * A card with a gauge that shows a value in percent of its limit. Below the gauge are the name of the value and the value
- * itself.
+ * A card with a gauge that shows a value in percent of its limit. Below the gauge are the name of the value and the
+ * value itself.
  */
 import { memo } from 'react';
 import { type DimensionValue, StyleSheet, View } from 'react-native';
@@ -42,7 +42,8 @@ interface ArcProps {
 }
 
 /**
- * Draws the ring, which is three quarters of a circle, or the filled part of it. Starts at the lower left, and runs clockwise.
+ * Draws the ring, which is three quarters of a circle, or the filled part of it. Starts at the lower left, and runs
+ * clockwise.
  */
 function Arc({ strokeWidth, filledFraction, color }: ArcProps) {
   const radiusOfArc = (100 - strokeWidth) / 2;

@@ -13,7 +13,10 @@ import { useHasReplyTimedOut } from './useHasReplyTimedOut';
 
 interface OfflineViewProps {
   title?: string;
-  /** `false` until the app knows whether the device is online. Until then, or until a timeout, a loading indicator is shown. */
+  /**
+   * `false` until the app knows whether the device is online. Until then, or until a timeout, a loading indicator is
+   * shown.
+   */
   isStatusKnown?: boolean;
 }
 

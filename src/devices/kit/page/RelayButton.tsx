@@ -8,7 +8,10 @@ import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export interface RelayButtonProps {
-  /** `undefined` until the device reports it. Until then the button is disabled, because a tap requests the opposite state. */
+  /**
+   * `undefined` until the device reports it. Until then the button is disabled, because a tap requests the opposite
+   * state.
+   */
   on: boolean | undefined;
   onPress: () => void;
   /** For use beside readings. */

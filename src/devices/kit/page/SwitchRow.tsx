@@ -36,8 +36,8 @@ export const SwitchRow = ({ label, stateText, on, onSwitch, last, testID }: Swit
 );
 
 /**
- * Turns a device's notices on and off. Place this row last in its card. It is hidden if another account shares the device with
- * the user, who then gets no notices.
+ * Turns a device's notices on and off. Place this row last in its card. It is hidden if another account shares the
+ * device with the user, who then gets no notices.
  */
 export const NoticeSwitchRow = ({
   isShare,

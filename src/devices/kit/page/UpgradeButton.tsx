@@ -1,6 +1,6 @@
 /**
- * A button that upgrades the firmware of a Wi-Fi module. During the upgrade, a text replaces the button, because not every
- * screen shows an overlay.
+ * A button that upgrades the firmware of a Wi-Fi module. During the upgrade, a text replaces the button, because not
+ * every screen shows an overlay.
  */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';

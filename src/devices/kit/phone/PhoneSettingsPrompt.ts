@@ -47,8 +47,8 @@ export class PhoneSettingsPrompt {
   }
 
   /**
-   * Resolves to whether a Bluetooth search can start. If not, shows the reason. `showProblem` shows reasons that the user can't
-   * change in the phone's settings.
+   * Resolves to whether a Bluetooth search can start. If not, shows the reason. `showProblem` shows reasons that the
+   * user can't change in the phone's settings.
    */
   async ensureBluetoothReady(
     bluetoothState: BleEvents['state'],

@@ -8,7 +8,10 @@ import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { bleCentral } from '../../../shell/links/BleCentral';
 
-/** Asks for the permissions that are missing. Resolves to whether all are granted. For `explainFirst`, see `Permissions`. */
+/**
+ * Asks for the permissions that are missing. Resolves to whether all are granted. For `explainFirst`, see
+ * `Permissions`.
+ */
 export async function requestPermissions(
   permissionNames: readonly PermissionName[],
   explainFirst?: () => Promise<boolean>,
@@ -20,7 +23,10 @@ export async function requestPermissions(
 
 let pendingRequest: Promise<unknown> | undefined;
 
-/** Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that starts without the permission. */
+/**
+ * Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that starts without the
+ * permission.
+ */
 export function promptForBluetoothPermission(): void {
   if (pendingRequest) return;
   pendingRequest = permissions
@@ -55,8 +61,8 @@ export async function ensureLocationIsOn(): Promise<boolean> {
 }
 
 /**
- * Resolves to whether the phone's location settings allow a Bluetooth search. Phones that need the location permission only find
- * Bluetooth devices while their location is switched on. If it is off, asks the user to switch it on.
+ * Resolves to whether the phone's location settings allow a Bluetooth search. Phones that need the location permission
+ * only find Bluetooth devices while their location is switched on. If it is off, asks the user to switch it on.
  */
 export async function ensureLocationForBluetooth(): Promise<boolean> {
   if (!bluetoothNeedsLocation() || (await position.isAvailable())) return true;

@@ -41,8 +41,8 @@ export async function loadStoredSpeakers(): Promise<DeviceRecord[] | undefined> 
 }
 
 /**
- * Adds a speaker to the stored list. If the list can't be read, saves nothing, because this would delete the other speakers. A
- * speaker that doesn't use binary frames needs the route of its screen, `controllerURL`.
+ * Adds a speaker to the stored list. If the list can't be read, saves nothing, because this would delete the other
+ * speakers. A speaker that doesn't use binary frames needs the route of its screen, `controllerURL`.
  */
 export async function saveBlueDevice(id: string, nickName: string | null, controllerURL?: RouteName): Promise<void> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);

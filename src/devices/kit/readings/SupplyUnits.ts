@@ -5,9 +5,13 @@ import { parseSupplyStatus, type SupplyValues } from './registers';
 export interface SupplyStatusParams {
   /** The supply's status array when the subpage was opened. Contains placeholders if the supply hadn't reported yet. */
   powerReadParam: readonly unknown[];
-  /** Resolves to the first reported status array. Only set if the supply hadn't reported when the subpage was opened. */
+  /**
+   * Resolves to the first reported status array. Only set if the supply hadn't reported when the subpage was opened.
+   */
   firstStatus?: Promise<readonly unknown[]>;
-  /** Returns the last reported status array. Without it, the subpage doesn't notice a change of the temperature unit. */
+  /**
+   * Returns the last reported status array. Without it, the subpage doesn't notice a change of the temperature unit.
+   */
   getStatus?: () => readonly unknown[];
 }
 

@@ -1,10 +1,13 @@
 /**
- * Exact decimal arithmetic. These functions move the decimal point within a string of digits, so there are no binary rounding
- * errors. Each of them takes a number, or a string that contains one, and returns `undefined` for anything else. None returns
- * "-0".
+ * Exact decimal arithmetic. These functions move the decimal point within a string of digits, so there are no binary
+ * rounding errors. Each of them takes a number, or a string that contains one, and returns `undefined` for anything
+ * else. None returns "-0".
  */
 
-/** A number as text, without its sign and decimal point. `whole` or `fraction` can be empty, and `whole` can start with zeros. */
+/**
+ * A number as text, without its sign and decimal point. `whole` or `fraction` can be empty, and `whole` can start with
+ * zeros.
+ */
 interface Digits {
   negative: boolean;
   whole: string;
@@ -49,7 +52,9 @@ function formatDigits(
   return `${sign}${digits.slice(0, -decimals)}.${digits.slice(-decimals)}`;
 }
 
-/** Moves the decimal point to the left by `places`, then rounds to exactly `decimals` decimals, halves away from zero. */
+/**
+ * Moves the decimal point to the left by `places`, then rounds to exactly `decimals` decimals, halves away from zero.
+ */
 export function shiftAndRound(value: unknown, places: number, decimals: number): string | undefined {
   const digits = parseAndShiftLeft(value, places);
   return digits && formatDigits(digits, decimals, 'round');

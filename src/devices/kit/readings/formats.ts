@@ -1,12 +1,15 @@
-/** Formats for the readings of a power supply. Each takes a number or a numeric string, and returns "--" for anything else. */
+/**
+ * Formats for the readings of a power supply. Each takes a number or a numeric string, and returns "--" for anything
+ * else.
+ */
 import { clamp } from '../../../shell/clamp';
 import { formatRawNumber, roundDecimal, truncateDecimal, toRawNumber } from './decimals';
 
 export type Formatter = (value: unknown) => string;
 
 /**
- * Creates a function that returns "--" for anything but a number, and otherwise the result of `format`. `format` gets the
- * number, its sign ("-" or empty), and the integer digits of its absolute value.
+ * Creates a function that returns "--" for anything but a number, and otherwise the result of `format`. `format` gets
+ * the number, its sign ("-" or empty), and the integer digits of its absolute value.
  */
 const createFormatter =
   (format: (number: number, sign: string, integerDigits: string) => string): Formatter =>

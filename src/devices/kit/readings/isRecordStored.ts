@@ -1,6 +1,6 @@
 /**
- * Whether a supply has stored the record that was sent. Supplies that calculate with binary fractions may report a value that
- * is off by one, but a value that equals the previous one was not stored.
+ * Whether a supply has stored the record that was sent. Supplies that calculate with binary fractions may report a
+ * value that is off by one, but a value that equals the previous one was not stored.
  */
 export const isRecordStored = (
   sent: { record: readonly number[]; previousRecord: readonly number[] },

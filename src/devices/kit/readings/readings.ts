@@ -3,7 +3,9 @@ import { type TextKey, t } from '../../../shell/i18n';
 import { parseNumber } from './parseNumber';
 import { formatRawNumber } from './decimals';
 
-/** The value at a position of a status array. `undefined` if `status` isn't an array, because devices may send anything. */
+/**
+ * The value at a position of a status array. `undefined` if `status` isn't an array, because devices may send anything.
+ */
 export const itemAt = (status: unknown, position: number): unknown =>
   Array.isArray(status) ? (status as unknown[])[position] : undefined;
 
@@ -23,8 +25,8 @@ export const isNonZero = (value: unknown): boolean => value !== undefined && val
 const maxReadingLength = 12;
 
 /**
- * Converts a reported number or string to text. Returns `undefined` for strings of more than 12 characters, because they can't
- * be readings. For names and ids, which may be longer, use `asOptionalText`.
+ * Converts a reported number or string to text. Returns `undefined` for strings of more than 12 characters, because
+ * they can't be readings. For names and ids, which may be longer, use `asOptionalText`.
  */
 export function parseShortText(value: unknown): string | undefined {
   if (typeof value === 'number') return String(value);
@@ -54,8 +56,8 @@ export function prependZeroIfTotalLengthIsThree(text: string): string {
 }
 
 /**
- * Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. It decides the
- * unit and the decimals.
+ * Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. It
+ * decides the unit and the decimals.
  */
 export function xianShiZhi(range: unknown, value: unknown): string {
   const rawText = parseShortText(value) ?? '--';

@@ -38,8 +38,8 @@ test.each<[RegisterName, number, unknown, string, string?]>([
   expect(texts).toEqual([onSmall, onBig]);
 });
 
-// Register, position, reported raw value, typed text. Then for a small and a big model: displayed text, initial text of the
-// keypad, its number of digits, and the raw value that is sent.
+// Register, position, reported raw value, typed text. Then for a small and a big model: displayed text, initial text of
+// the keypad, its number of digits, and the raw value that is sent.
 test.each<[EditableRegister, number, number, string, string, string?]>([
   ['V-SET', 12, 500, '-1.15', '5.00 5.00 -3.2 -115'],
   ['I-SET', 13, 150, '1.5', '0.150 0.150 1.3 1500', '01.50 1.50 2.2 150'],

@@ -1,6 +1,7 @@
 /**
- * The registers of a DC power supply, which are its readings and settings. The supply reports their raw values in an array. The
- * table `registers` has the position of each register in this array, and says how to scale, display and edit its value.
+ * The registers of a DC power supply, which are its readings and settings. The supply reports their raw values in an
+ * array. The table `registers` has the position of each register in this array, and says how to scale, display and edit
+ * its value.
  */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { KeypadRequest } from '../entry/Keypad';
@@ -89,9 +90,9 @@ export type EditableRegister = {
 }[RegisterName];
 
 /**
- * Raw values by register name. A value is missing if the supply hasn't reported a number. To format the other values, `model`
- * and "F-C" are needed too: the model decides the scale of some values, and "F-C" is the temperature unit. A data group has
- * neither, so `parseGroup` adds them.
+ * Raw values by register name. A value is missing if the supply hasn't reported a number. To format the other values,
+ * `model` and "F-C" are needed too: the model decides the scale of some values, and "F-C" is the temperature unit. A
+ * data group has neither, so `parseGroup` adds them.
  */
 export type SupplyValues = Readonly<Partial<Record<RegisterName, number>>>;
 
@@ -110,7 +111,9 @@ export function parseSupplyStatus(powerReadParam: unknown): SupplyValues {
   return supply;
 }
 
-/** The lowest model code of the big models. They report some values, such as current and power, with one decimal less. */
+/**
+ * The lowest model code of the big models. They report some values, such as current and power, with one decimal less.
+ */
 export const firstBigModel = 0x6001;
 
 const isBigModel = (model: unknown): boolean => parseNumber(model) >= firstBigModel;
@@ -135,8 +138,8 @@ function isShownInKilowattHours(supply: SupplyValues, name: RegisterName): boole
 const additionalKilowattHourDecimals = 3;
 
 /**
- * The unit as text. Empty for a temperature until the supply reports the temperature unit. The texts "ºC" and "ºF" begin with the
- * ordinal sign, not with the degree sign.
+ * The unit as text. Empty for a temperature until the supply reports the temperature unit. The texts "ºC" and "ºF"
+ * begin with the ordinal sign, not with the degree sign.
  */
 export function getRegisterUnit(supply: SupplyValues, name: RegisterName): string {
   const { unit = '' } = getRegister(name);
@@ -168,7 +171,10 @@ export function formatRegister(supply: SupplyValues, name: RegisterName): string
   return formatValue(scaledValue);
 }
 
-/** Converts a typed number to the raw value. `unit` is only needed for the energy limit, which can be typed in Wh or kWh. */
+/**
+ * Converts a typed number to the raw value. `unit` is only needed for the energy limit, which can be typed in Wh or
+ * kWh.
+ */
 export function toRawRegisterValue(
   supply: SupplyValues,
   name: RegisterName,
@@ -198,7 +204,10 @@ export function createRegisterKeypad(
   };
 }
 
-/** Returns a value in percent of its limit, with one decimal below 1 %. `undefined` if the value is missing, or has no limit. */
+/**
+ * Returns a value in percent of its limit, with one decimal below 1 %. `undefined` if the value is missing, or has no
+ * limit.
+ */
 export function smallPercent(supply: SupplyValues, name: RegisterName, limit: RegisterName): string | undefined {
   const raw = supply[name];
   const max = supply[limit];
@@ -216,14 +225,18 @@ const protectionNames = [
   '', 'OVP', 'OCP', 'OPP', 'LVP', 'OAH', 'OHP', 'OTP', 'OEP', 'OWH', 'ICP', 'IVP', 'ETP', 'BTF', 'BCH', 'BOV',
 ];
 
-/** The fault of a power supply: the protection that has tripped. Empty if there is none, `undefined` for unknown codes. */
+/**
+ * The fault of a power supply: the protection that has tripped. Empty if there is none, `undefined` for unknown codes.
+ */
 export const getDianYuanYiChang = (code: unknown): string | undefined =>
   code === '' ? '' : protectionNames[parseNumber(code)];
 
 /** Like `getDianYuanYiChang`, but returns the code itself if it has no name. Used on a supply's own screen. */
 export const getOCPCode = (code: number): string => getDianYuanYiChang(code) || String(code);
 
-/** The working mode of a power supply: constant voltage, constant current, constant power, or MPPT (for solar panels). */
+/**
+ * The working mode of a power supply: constant voltage, constant current, constant power, or MPPT (for solar panels).
+ */
 export const getDianYuanGongZuoMoShi = (mode: unknown): string => ['CV', 'CC', 'CP', 'MPPT'][parseNumber(mode)] ?? '';
 
 export const isTemperatureRegister = (name: RegisterName): boolean => getRegister(name).unit === 'º';

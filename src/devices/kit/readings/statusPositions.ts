@@ -1,6 +1,6 @@
 /**
- * The position of each value in the status arrays of the device families. Both the device list and the screens of a family use
- * them. For DC power supplies see `registers.ts`.
+ * The position of each value in the status arrays of the device families. Both the device list and the screens of a
+ * family use them. For DC power supplies see `registers.ts`.
  */
 
 /** Positions that are the same for thermostats and regulators. */
@@ -26,8 +26,8 @@ export const statusPositions = {
     supplyLayout: { model: 21, firmware: 33 },
   },
   /**
-   * The array `wenDuParam` of a regulator with one channel. Depending on `thresholdKind`, the two thresholds are the start
-   * and stop values, or the set point and the hysteresis.
+   * The array `wenDuParam` of a regulator with one channel. Depending on `thresholdKind`, the two thresholds are the
+   * start and stop values, or the set point and the hysteresis.
    */
   regulator: {
     ...common, output: 0, power: 2, firstThreshold: 6, secondThreshold: 7, offset: 8, delayOn: 9, delay: 10, highOn: 11,

@@ -20,6 +20,8 @@ export const toFahrenheit = (celsius: number): number => (celsius * 9) / 5 + 32;
 /** Doesn't round. */
 export const toCelsius = (fahrenheit: number): number => ((fahrenheit - 32) * 5) / 9;
 
-/** Converts a limit in whole degrees from the other unit. Doesn't convert 0, because it means "no limit" in both units. */
+/**
+ * Converts a limit in whole degrees from the other unit. Doesn't convert 0, because it means "no limit" in both units.
+ */
 export const convertLimit = (limit: number, unit: 'C' | 'F'): number =>
   limit && Math.round(unit === 'F' ? toFahrenheit(limit) : toCelsius(limit));

@@ -52,8 +52,8 @@ export const huoQuGongZuoZhuangTaiTuBiao = (code: unknown): WorkState | undefine
   parseNumber(code) === 99 ? standby : huoQuGongZuoZhuangTaiImg(code);
 
 /**
- * Returns the work state of an older device, which doesn't report a code for it. `relayCode` is 1 while its relay is on, and
- * `direction` is "H" for heating or "C" for cooling.
+ * Returns the work state of an older device, which doesn't report a code for it. `relayCode` is 1 while its relay is
+ * on, and `direction` is "H" for heating or "C" for cooling.
  */
 export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayCode: unknown, direction: unknown): WorkState | undefined {
   const code = parseNumber(relayCode);
@@ -62,5 +62,8 @@ export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayCode: unknown, directi
   return undefined;
 }
 
-/** The work state of a thermostat with one relay for heating and one for cooling. Such thermostats have codes of their own. */
+/**
+ * The work state of a thermostat with one relay for heating and one for cooling. Such thermostats have codes of their
+ * own.
+ */
 export const twoRelayWorkState = (code: number): WorkState | undefined => [standby, heating, cooling][code];

@@ -16,14 +16,14 @@ export interface DingShiRecord {
 }
 
 /**
- * The requests that save a device's loop, by `businessId`. Such a request may still be running when the user opens the loop
- * again.
+ * The requests that save a device's loop, by `businessId`. Such a request may still be running when the user opens the
+ * loop again.
  */
 const pendingLoopChanges = new Map<string, Promise<void>>();
 
 /**
- * Runs the changes of a device's loop one after another. `getAllXunHuan` ("get all loops") waits for the last change, for up to
- * 30 s. Otherwise, it wouldn't find a loop that is just being created.
+ * Runs the changes of a device's loop one after another. `getAllXunHuan` ("get all loops") waits for the last change,
+ * for up to 30 s. Otherwise, it wouldn't find a loop that is just being created.
  */
 export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
   const previousChange = Promise.resolve(pendingLoopChanges.get(businessId));
@@ -58,7 +58,10 @@ export class Schedules {
     private readonly routeOptions: { passesChannelUnchanged?: boolean } = {},
   ) {}
 
-  /** Call this when the screen opens. Loads the timers, delays and loop, now and whenever another screen has changed them. */
+  /**
+   * Call this when the screen opens. Loads the timers, delays and loop, now and whenever another screen has changed
+   * them.
+   */
   load(): void {
     void this.getAllDingShi();
     void this.getAllYanShi();
@@ -135,8 +138,8 @@ export class Schedules {
   }
 
   /**
-   * Loads the loop again and opens its editor. Without the reload, the editor would offer to create a loop that another phone
-   * has already created.
+   * Loads the loop again and opens its editor. Without the reload, the editor would offer to create a loop that another
+   * phone has already created.
    */
   openLoop(): Promise<void> {
     return this.screen.runWithOverlay(async isStillWaiting => {

@@ -2,8 +2,8 @@
 import { moveToDay } from '../../../shell/dates';
 
 /**
- * Returns the start of the present minute. A slot or timer that starts in this minute still runs, so only earlier times count as
- * passed.
+ * Returns the start of the present minute. A slot or timer that starts in this minute still runs, so only earlier times
+ * count as passed.
  */
 export const getStartOfMinute = (): Date => new Date(Math.floor(Date.now() / 60_000) * 60_000);
 
@@ -19,8 +19,9 @@ export const getNextDay = (day: Date): Date => new Date(day.getFullYear(), day.g
 /**
  * Returns the next moment with the time of day of `time`: today, or tomorrow if this time has passed.
  *
- * `storedStart` is the date and time that the device has stored. If this is in the future, and the user hasn't changed the time
- * of day, returns `storedStart`. Otherwise, an entry that is set for next week would move when the user changes its other values.
+ * `storedStart` is the date and time that the device has stored. If this is in the future, and the user hasn't changed
+ * the time of day, returns `storedStart`. Otherwise, an entry that is set for next week would move when the user
+ * changes its other values.
  */
 export function findNextRun(time: Date, now: Date, storedStart?: Date): Date {
   if (storedStart && storedStart > now && hasSameTimeOfDay(time, storedStart)) return storedStart;

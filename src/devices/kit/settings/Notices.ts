@@ -1,6 +1,6 @@
 /**
- * The notice rows of a settings page: a switch for all notices of the device, and below it one for each of the four channels
- * (phone, SMS, e-mail, WeChat) through which the back end sends them.
+ * The notice rows of a settings page: a switch for all notices of the device, and below it one for each of the four
+ * channels (phone, SMS, e-mail, WeChat) through which the back end sends them.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
@@ -47,8 +47,8 @@ export class Notices {
   }
 
   /**
-   * Turns a channel on or off. Its switch changes after the back end has confirmed the new state. If nobody would receive the
-   * notices, opens the screen where the user can add a receiver.
+   * Turns a channel on or off. Its switch changes after the back end has confirmed the new state. If nobody would
+   * receive the notices, opens the screen where the user can add a receiver.
    */
   private updateNoticSwitch(channel: NoticeChannel, on: boolean): Promise<void> {
     return this.screen.runWithOverlay(async isStillWaiting => {
@@ -78,8 +78,8 @@ export class Notices {
 
   /**
    * `on` is the reported state of the switch for all notices, and `onSwitch` must send its new state to the device.
-   * `showsChannels` says whether the switches of the channels are shown. Place these rows at the end of the page, because the
-   * channels appear and disappear, which would move the rows below.
+   * `showsChannels` says whether the switches of the channels are shown. Place these rows at the end of the page,
+   * because the channels appear and disappear, which would move the rows below.
    */
   createRows(on: boolean | undefined, onSwitch: (on: boolean) => void, showsChannels = on): SettingsRows {
     if (!this.canConfigure) return [];

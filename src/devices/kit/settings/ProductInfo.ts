@@ -1,6 +1,6 @@
 /**
- * The first rows of a settings page: the device's name, its model, and the firmware versions of the Wi-Fi module and of the
- * product behind it.
+ * The first rows of a settings page: the device's name, its model, and the firmware versions of the Wi-Fi module and of
+ * the product behind it.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
@@ -19,8 +19,8 @@ import type { SettingsRows, ValueRow } from './rows';
 export interface ProductInfoOptions {
   labels: { model: TextKey; firmware: TextKey; wifi?: TextKey };
   /**
-   * Which codes for the product's firmware have a version. "above100": codes up to 100 and the version 1.0.0 aren't shown.
-   * "every": all codes are shown.
+   * Which codes for the product's firmware have a version. "above100": codes up to 100 and the version 1.0.0 aren't
+   * shown. "every": all codes are shown.
    */
   validFirmwareCodes: 'above100' | 'every';
   /** Whether the model also has a row if its code is unknown when the page opens. */
@@ -100,15 +100,18 @@ export class ProductInfo {
   }
 
   /**
-   * Loads the name of the product's model, then its latest firmware version. In the back end's configuration, the name is stored
-   * under "GUJIANBANBEN" + the model's code, and the version under "GUJIANBANBEN" + the model's name.
+   * Loads the name of the product's model, then its latest firmware version. In the back end's configuration, the name
+   * is stored under "GUJIANBANBEN" + the model's code, and the version under "GUJIANBANBEN" + the model's name.
    */
   async getChanPinXingHao(): Promise<void> {
     const name = await this.loadSysConfig('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
     if (name) this.getXingHaoGuJianInfo(name);
   }
 
-  /** Loads the latest firmware version of a model and its download URL. Pages that know the model's name call this directly. */
+  /**
+   * Loads the latest firmware version of a model and its download URL. Pages that know the model's name call this
+   * directly.
+   */
   getXingHaoGuJianInfo(name: string): void {
     this.state.chanPinXingHaoStr = name;
     const loadInto = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', keyPrefix: string) => {
@@ -136,7 +139,8 @@ export class ProductInfo {
   }
 
   /**
-   * Already shows the name that the user types in the rename dialog, with the note "not saved" until the device has this name.
+   * Already shows the name that the user types in the rename dialog, with the note "not saved" until the device has
+   * this name.
    */
   createNameRow(): ValueRow {
     const { editedName: value, nickName, state } = this.binding;
@@ -147,7 +151,9 @@ export class ProductInfo {
     return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, icon: 'edit', onPress };
   }
 
-  /** Warns that the device must be paired again after an upgrade of its Wi-Fi module. Only version V1.0.9 needs this. */
+  /**
+   * Warns that the device must be paired again after an upgrade of its Wi-Fi module. Only version V1.0.9 needs this.
+   */
   createWifiWarningRow(): SettingsRows[number] {
     if (!losesNetworkInUpgrade(this.state.guJianVersion)) return false;
     return { kind: 'warning', id: 'wifi-warning', label: t('DIANYUANWIFI升级后设备会下线') };
@@ -194,8 +200,8 @@ export class ProductInfo {
 }
 
 /**
- * Shows the current version, or "--" if it isn't known. If `latest` is newer, also shows this version, and a tap runs `onPress`.
- * Without `latest` or `onPress`, shows only the current version.
+ * Shows the current version, or "--" if it isn't known. If `latest` is newer, also shows this version, and a tap runs
+ * `onPress`. Without `latest` or `onPress`, shows only the current version.
  */
 function createVersionRow(
   id: string,

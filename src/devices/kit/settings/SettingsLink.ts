@@ -1,6 +1,6 @@
 /**
- * The broker connection of a settings page, for devices that take commands on the topic "APPWT". It subscribes to five topics,
- * passes their reports on, and shows an overlay while a command runs.
+ * The broker connection of a settings page, for devices that take commands on the topic "APPWT". It subscribes to five
+ * topics, passes their reports on, and shows an overlay while a command runs.
  */
 import type { Screen } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
@@ -19,13 +19,16 @@ export interface SettingsLinkOptions {
   /** Sends the queries that fill the page. Runs when the page opens and after each reconnection to the broker. */
   requestSettings(): void;
   /**
-   * Whether replies to the queries of `requestSettings` are missing. The queries are then repeated when the device comes
-   * online.
+   * Whether replies to the queries of `requestSettings` are missing. The queries are then repeated when the device
+   * comes online.
    */
   needsData(): boolean;
   /** Handles a "PROWT" report whose `param` is an array. Every "PROWT" report hides the overlay. */
   onReport(param: unknown[], method: unknown): void;
-  /** Set if an upgrade of the Wi-Fi module ends only when the module reports the result, not when the module comes online. */
+  /**
+   * Set if an upgrade of the Wi-Fi module ends only when the module reports the result, not when the module comes
+   * online.
+   */
   waitsForResult?: boolean;
 }
 
@@ -87,8 +90,8 @@ export class SettingsLink {
   }
 
   /**
-   * Sends a command without an overlay. The command is lost if the broker is disconnected. Pass the value as a string or a
-   * number, as the device expects it: a string is sent with quotes, and a number without.
+   * Sends a command without an overlay. The command is lost if the broker is disconnected. Pass the value as a string
+   * or a number, as the device expects it: a string is sent with quotes, and a number without.
    */
   publishCommand(method: string, value: string | number): void {
     const param = typeof value === 'string' ? `"${escapeJson(value)}"` : value;

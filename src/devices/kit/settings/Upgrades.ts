@@ -1,6 +1,6 @@
 /**
- * Upgrades the firmware of the Wi-Fi module, or of the product behind it, from a settings page: asks for confirmation, sends
- * the command, and shows the progress and the result.
+ * Upgrades the firmware of the Wi-Fi module, or of the product behind it, from a settings page: asks for confirmation,
+ * sends the command, and shows the progress and the result.
  */
 import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
@@ -45,7 +45,9 @@ export class Upgrades {
     private readonly screen: Screen<SettingsParams>,
     private readonly info: ProductInfo,
     private readonly link: Pick<BrokerLink, 'sendWhenConnected' | 'publish'>,
-    /** Queries the status that contains the product's firmware version. Needed if the refresh command doesn't return it. */
+    /**
+     * Queries the status that contains the product's firmware version. Needed if the refresh command doesn't return it.
+     */
     queryStatus?: () => void,
   ) {
     const mac = screen.params.macAddress ?? '';

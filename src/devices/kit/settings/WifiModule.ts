@@ -12,8 +12,8 @@ import type { SettingsParams } from './params';
 import { createLinkRow, createToggleRow, type ToggleRow, type ValueRow } from './rows';
 
 /**
- * Asks whether to turn WeChat and e-mail notices on or off, and sends the new flag. Notices are off if the current flag is 0 or
- * unknown.
+ * Asks whether to turn WeChat and e-mail notices on or off, and sends the new flag. Notices are off if the current flag
+ * is 0 or unknown.
  */
 export function askToSwitchNotice(screen: Screen, wechatValue: number | undefined, send: (flag: 0 | 1) => void): void {
   const isOff = (wechatValue ?? 0) === 0;
@@ -58,8 +58,8 @@ export class WifiModule {
   }
 
   /**
-   * Changes a setting of the module. If the broker is disconnected, the command is lost, and the overlay stays until its
-   * timeout.
+   * Changes a setting of the module. If the broker is disconnected, the command is lost, and the overlay stays until
+   * its timeout.
    */
   setDianYuan(method: string, value: number): void {
     this.busy.caoZuoZhongEnable();

@@ -1,4 +1,6 @@
-/** A settings row with the state of the Bluetooth connection. While the device is disconnected, a tap searches for it. */
+/**
+ * A settings row with the state of the Bluetooth connection. While the device is disconnected, a tap searches for it.
+ */
 import { t } from '../../../shell/i18n';
 import { type ConnStat, connStats } from '../link/BluetoothConnector';
 import { ensureLocationForBluetooth } from '../phone/permissions';

@@ -24,8 +24,8 @@ export function createUploadFrequencyRow({ params, navigation }: Page, route: Ro
 }
 
 /**
- * Opens the records that the device has stored in the cloud. `extraParams` are route parameters that only the records screen of
- * this device family needs, such as `wenDuDanWei`, the unit of a thermostat.
+ * Opens the records that the device has stored in the cloud. `extraParams` are route parameters that only the records
+ * screen of this device family needs, such as `wenDuDanWei`, the unit of a thermostat.
  */
 export function createCloudRecordsRow(
   { params, navigation, info }: Page,

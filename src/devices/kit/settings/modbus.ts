@@ -4,8 +4,8 @@ import { decimalTextFilter } from '../entry/numberText';
 export const baudRates = [9600, 14400, 19200, 38400, 56000, 57600, 115200];
 
 /**
- * Returns the bus address in the text of a field, without other characters. Returns an empty text if the field has no digits, and
- * `undefined` if the address isn't between 1 and 247.
+ * Returns the bus address in the text of a field, without other characters. Returns an empty text if the field has no
+ * digits, and `undefined` if the address isn't between 1 and 247.
  */
 export function parseBusAddress(text: string): string | undefined {
   if (text.startsWith('-')) return undefined;

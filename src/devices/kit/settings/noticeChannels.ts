@@ -1,6 +1,6 @@
 /**
- * The four channels through which the back end sends alarm notices. The requests of the back end use different numbers for
- * them.
+ * The four channels through which the back end sends alarm notices. The requests of the back end use different numbers
+ * for them.
  */
 import type { RouteName } from '../../../navigation/routes';
 import type { Endpoint } from '../../../shell/backEnd/rest';
@@ -27,7 +27,9 @@ export interface NoticeChannel {
   /** The screen where these credits can be bought. */
   purchaseRoute: RouteName;
   icon: IconName;
-  /** The channel's name on a settings page, above its list of receivers, beside its credits, and above its notice items. */
+  /**
+   * The channel's name on a settings page, above its list of receivers, beside its credits, and above its notice items.
+   */
   texts: { settingsRow: TextKey; receiversTitle: TextKey; creditsLabel: TextKey; noticeItemsColumn: TextKey };
 }
 

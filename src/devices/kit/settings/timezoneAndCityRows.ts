@@ -9,7 +9,10 @@ import { itemAt } from '../readings/readings';
 import { createLinkRow, type ListRow, type ValueRow } from './rows';
 import { formatTimezone, timezones } from './timezones';
 
-/** `reported` is the index in `timezones` that the device has reported. Choosing the first time zone, UTC-12, sends nothing. */
+/**
+ * `reported` is the index in `timezones` that the device has reported. Choosing the first time zone, UTC-12, sends
+ * nothing.
+ */
 export const createTimezoneRow = (reported: unknown, send: (index: number) => void): ListRow => ({
   kind: 'list',
   id: 'zone',
@@ -29,8 +32,8 @@ export const getLocalizedCityName = (cityNames: unknown): string | undefined =>
   asOptionalText(itemAt(cityNames, globals.curYuYan === 'zh' ? 0 : 1));
 
 /**
- * Opens the city picker, a screen that sends the selected city to the device. `pickerParams` can change the `topic` of this
- * command, and add a `callback`.
+ * Opens the city picker, a screen that sends the selected city to the device. `pickerParams` can change the `topic` of
+ * this command, and add a `callback`.
  */
 export function createCityRow(
   { params, navigation }: Screen<{ macAddress: string }>,

@@ -54,7 +54,10 @@ export function formatTimezone(index: unknown): string {
   return zone ? t(zone[0]) : '--';
 }
 
-/** Returns the index of the time zone that is nearest to an offset from UTC. If two are equally near, returns the eastern one. */
+/**
+ * Returns the index of the time zone that is nearest to an offset from UTC. If two are equally near, returns the
+ * eastern one.
+ */
 export function findNearestTimezone(hours: number): number {
   const distances = zoneList.map(([, offset]) => Math.abs(offset - hours));
   return distances.lastIndexOf(Math.min(...distances));

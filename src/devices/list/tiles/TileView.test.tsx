@@ -17,7 +17,10 @@ const productIds = Object.entries(products)
   .filter(([role]) => role.endsWith('ProductId'))
   .map(([, id]) => id);
 const classesWithProducts = /^(relay|thSensor|thermostat|thermostatV2)(Switch)?ClassId$/;
-/** Every device class without a product. The classes whose tiles depend on the product are also combined with every product. */
+/**
+ * Every device class without a product. The classes whose tiles depend on the product are also combined with every
+ * product.
+ */
 const devices = classes.flatMap(([role, id]) => {
   const combinedProducts = classesWithProducts.test(role) ? productIds : [];
   return ['', ...combinedProducts].map(product => [id, product] as const);

@@ -40,7 +40,10 @@ export const TileView = memo(function TileView({ record, screen }: TileProps) {
   );
 });
 
-/** Devices may report anything. A tile that can't be rendered only shows its name and a warning icon until the next report. */
+/**
+ * Devices may report anything. A tile that can't be rendered only shows its name and a warning icon until the next
+ * report.
+ */
 class TileErrorBoundary extends Component<
   TileProps & { deviceState: DeviceState; children: ReactNode },
   { hasError: boolean; deviceState?: DeviceState }
@@ -66,8 +69,8 @@ class TileErrorBoundary extends Component<
 }
 
 /**
- * Returns a function that sends a command, but ignores further taps while the command waits for the connection. For buttons
- * that don't change before the device reports, so that users often tap again.
+ * Returns a function that sends a command, but ignores further taps while the command waits for the connection. For
+ * buttons that don't change before the device reports, so that users often tap again.
  */
 function createRepeatGuard(): (send: () => void) => void {
   let isWaiting = false;
@@ -77,7 +80,9 @@ function createRepeatGuard(): (send: () => void) => void {
   };
 }
 
-/** After a tap, the tile's control shows the new state immediately, and rolls it back if the device doesn't confirm it. */
+/**
+ * After a tap, the tile's control shows the new state immediately, and rolls it back if the device doesn't confirm it.
+ */
 const LiveTile = observer(({ deviceState, record, screen }: TileProps & { deviceState: DeviceState }) => {
   const reportedTile = createTile(record, deviceState);
   const currentState = reportedTile?.control?.currentState;

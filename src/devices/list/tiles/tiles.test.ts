@@ -420,7 +420,8 @@ test.each<[DeviceClass, unknown, boolean, Partial<DeviceState>?]>([
   );
 });
 
-// The browser test with broken reports doesn't cover this reliably, because tiles only show the last report before each redraw.
+// The browser test with broken reports doesn't cover this reliably, because tiles only show the last report before each
+// redraw.
 test('wrong values in a status never break a tile or the filter, and are never displayed as nonsense', () => {
   const settingNames = Object.keys(settings.products);
   const kinds = settingNames.filter(name => name.endsWith('ClassId')) as DeviceClass[];

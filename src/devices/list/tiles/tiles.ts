@@ -1,4 +1,7 @@
-/** The contents of the tiles in the device list. Each device class has a function that creates them from the device's state. */
+/**
+ * The contents of the tiles in the device list. Each device class has a function that creates them from the device's
+ * state.
+ */
 import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
@@ -40,14 +43,17 @@ import { isHighAlarmReached } from '../checkDeviceError';
 import { isColdStore } from '../findFaultPosition';
 import type { DeviceState } from '../liveDevices';
 
-/** `chosenState` is set after a tap on the tile's control. The tile then shows this state until the device confirms it. */
+/**
+ * `chosenState` is set after a tap on the tile's control. The tile then shows this state until the device confirms it.
+ */
 type TileState = DeviceState & { chosenState?: number };
 
 /** The actions of the device list that tiles can call. */
 export interface TileActions {
   /**
    * Publishes a command on the topic `topicPrefix` + `mac`. If necessary, the command waits up to five seconds for the
-   * connection to the broker. `formatText` runs when the command is sent, because many texts contain the time of sending.
+   * connection to the broker. `formatText` runs when the command is sent, because many texts contain the time of
+   * sending.
    */
   sendCommand(topicPrefix: string, mac: string, formatText: () => string): void;
   /** Switches a relay. `currentState` is its present state: 1 switches it off, 0 switches it on. */
@@ -153,7 +159,9 @@ const createCommandAction = (mac: string, method: string, param: string | number
 
 // Shared by several classes
 
-/** For devices without a value to show: time clocks, and the remote receivers and fans that share their device class. */
+/**
+ * For devices without a value to show: time clocks, and the remote receivers and fans that share their device class.
+ */
 const iconOnlyTile: ClassTile = { icon: 'chip' };
 
 const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Reading => ({ integer, fraction, symbol });
@@ -178,7 +186,10 @@ const createSwitchControl = (state: number, onTap: TapAction): Control => ({
 interface RelayCommands {
   onParam: string | number;
   offParam: string | number;
-  /** Whether an alarm keeps the relay off. A tap then only says that there is an alarm. Switching off is always possible. */
+  /**
+   * Whether an alarm keeps the relay off. A tap then only says that there is an alarm. Switching off is always
+   * possible.
+   */
   isBlockedByAlarm: boolean;
 }
 function createRelayControl(

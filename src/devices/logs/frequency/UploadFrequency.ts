@@ -73,8 +73,9 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   }
 
   /**
-   * Queries the interval. Don't call this in `connectQjMqtt`, which also runs after a reconnect: a command that has waited
-   * for the connection is sent at the same moment, and the reply to the query would look like the reply to that command.
+   * Queries the interval. Don't call this in `connectQjMqtt`, which also runs after a reconnect: a command that has
+   * waited for the connection is sent at the same moment, and the reply to the query would look like the reply to that
+   * command.
    */
   private getAlislsMQ() {
     const { commandTopic, formatQuery, queryQos } = this.dialect;

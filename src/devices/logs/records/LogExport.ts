@@ -81,8 +81,8 @@ export class LogExport {
 
   /**
    * Loads all records of a time range. If the log service returns an error for a page, shows it and returns the rows of
-   * the pages before. If there is no response, shows an alert and returns `undefined`. If `isStillWanted` returns false,
-   * the promise never settles.
+   * the pages before. If there is no response, shows an alert and returns `undefined`. If `isStillWanted` returns
+   * false, the promise never settles.
    */
   async loadRows<T>(
     filter: LogFilter,
@@ -111,8 +111,8 @@ export class LogExport {
   }
 
   /**
-   * Writes the rows to a file, shares the file and deducts the credits. Returns whether the credits were deducted. If the
-   * file can't be written, shows an alert.
+   * Writes the rows to a file, shares the file and deducts the credits. Returns whether the credits were deducted. If
+   * the file can't be written, shows an alert.
    */
   async saveAndShare(headerLines: string[], rows: string[][]): Promise<boolean> {
     const { screen } = this;

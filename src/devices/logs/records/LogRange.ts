@@ -38,8 +38,8 @@ export class LogRange {
   }
 
   /**
-   * Runs when the user has selected a date or a time. If the range would end before its start, shows a toast and changes
-   * nothing. After the date, the picker for the time opens in any case.
+   * Runs when the user has selected a date or a time. If the range would end before its start, shows a toast and
+   * changes nothing. After the date, the picker for the time opens in any case.
    */
   onDateTimePicked(picked: Date): void {
     const { state } = this;

@@ -28,8 +28,8 @@ interface LogListOptions<T> {
   createFilter: () => LogFilter;
   parseRecord: (record: LogRecord) => T;
   /**
-   * Makes `createFilter` return another filter. Runs if the log has no records, and the list then loads the records for the
-   * new filter. If there are none either, this runs again to switch back.
+   * Makes `createFilter` return another filter. Runs if the log has no records, and the list then loads the records for
+   * the new filter. If there are none either, this runs again to switch back.
    */
   switchFilter?: () => void;
 }

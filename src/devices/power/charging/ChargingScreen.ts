@@ -29,7 +29,9 @@ export interface Setting {
   title?: TextKey;
   label: TextKey;
   unit?: string;
-  /** The decimals of the raw number. "current": as many as in a reported current, which depends on the supply's model. */
+  /**
+   * The decimals of the raw number. "current": as many as in a reported current, which depends on the supply's model.
+   */
   decimals: number | 'current';
   /** `replacement` replaces an entry that is out of range. */
   range?: { min: number; max: number; errorText: TextKey; replacement: string };
@@ -94,8 +96,8 @@ const errorToastDuration = 1000;
 
 export class ChargingScreen extends Screen<SupplySubpageParams> {
   /**
-   * The record by position. The values are raw numbers, except where the user has entered a number: those stay texts until
-   * the form is saved.
+   * The record by position. The values are raw numbers, except where the user has entered a number: those stay texts
+   * until the form is saved.
    */
   readonly form = new Draft<Readonly<Record<number, unknown>>>([]);
   private readonly state = observableState({
@@ -109,8 +111,8 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   /** When an invalid entry was last replaced, as a time of `performance.now()`. */
   private lastErrorTime = -Infinity;
   /**
-   * The values that the user wants to save, and those that the supply had before. `undefined` while the overlay belongs to a
-   * query.
+   * The values that the user wants to save, and those that the supply had before. `undefined` while the overlay belongs
+   * to a query.
    */
   private submission?: { record: readonly number[]; previousRecord: readonly number[] };
 
@@ -226,8 +228,8 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   }
 
   /**
-   * Returns the text for a number field. `undefined` while the value or its number of decimals is unknown: the user can't
-   * edit the field then.
+   * Returns the text for a number field. `undefined` while the value or its number of decimals is unknown: the user
+   * can't edit the field then.
    */
   formatValue(setting: Setting): string | undefined {
     const decimals = this.getDecimals(setting);
@@ -259,8 +261,8 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   }
 
   /**
-   * Runs when the number field loses the focus. Rounds the entry, or replaces it if it is out of range. Without a number,
-   * the field returns to its value.
+   * Runs when the number field loses the focus. Rounds the entry, or replaces it if it is out of range. Without a
+   * number, the field returns to its value.
    */
   finishEditing(setting: Setting): void {
     const { range, position } = setting;

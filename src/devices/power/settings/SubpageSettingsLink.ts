@@ -1,6 +1,6 @@
 /**
- * Connects the settings page of a second-generation supply, or of a master, through the link of the previous screen. The
- * device replies to the query "front" with most of the settings.
+ * Connects the settings page of a second-generation supply, or of a master, through the link of the previous screen.
+ * The device replies to the query "front" with most of the settings.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';

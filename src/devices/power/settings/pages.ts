@@ -47,8 +47,8 @@ const createProductUpgradeRow = ({ info, params, navigation }: Page) =>
   });
 
 /**
- * A master has no measurements of its own. So its page has no rows for the model, its firmware, the upload frequency and
- * the cloud records.
+ * A master has no measurements of its own. So its page has no rows for the model, its firmware, the upload frequency
+ * and the cloud records.
  */
 function createSecondGenerationRows(
   page: SupplySettings<SubpageSettingsLink>,

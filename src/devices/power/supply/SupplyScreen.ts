@@ -156,8 +156,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   /**
-   * Adds the known model to a status without one. While the Wi-Fi module can't reach the supply, a status may contain only
-   * zeros. Without the model, a command to a big supply would set ten times the current.
+   * Adds the known model to a status without one. While the Wi-Fi module can't reach the supply, a status may contain
+   * only zeros. Without the model, a command to a big supply would set ten times the current.
    */
   private withKnownModel(status: readonly unknown[]): readonly unknown[] {
     const { model } = this.state.supply;

@@ -144,8 +144,8 @@ export class ActionTable extends Screen<ProgramParams> {
     return !this.tableKind.hidesAddWhenFull || this.actions.length < maxRows;
   }
   /**
-   * Whether the user can add a row. False until the device has sent its list, because a new row would otherwise overwrite
-   * the first one.
+   * Whether the user can add a row. False until the device has sent its list, because a new row would otherwise
+   * overwrite the first one.
    */
   get canAdd(): boolean {
     const { actions } = this.state;

@@ -14,8 +14,8 @@ import { type EditorParams, ProgramSaver } from './ProgramSaver';
 export class ProgramEditor extends Screen<EditorParams> {
   readonly state: {
     /**
-     * The edited program. The numbers that the user types aren't in it: they stay in `numberDrafts` until the program is
-     * saved.
+     * The edited program. The numbers that the user types aren't in it: they stay in `numberDrafts` until the program
+     * is saved.
      */
     program: Program;
     /** The time whose picker is open. */

@@ -40,8 +40,8 @@ export interface EditorParams extends ProgramParams {
 }
 
 /**
- * Whether two rows have the same weekdays and fields. Ignores the status, because the device switches a program off after
- * its only run.
+ * Whether two rows have the same weekdays and fields. Ignores the status, because the device switches a program off
+ * after its only run.
  */
 const hasSameValues = (row: readonly unknown[], otherRow: readonly unknown[]) =>
   compareStructural(row.slice(rowPositions.weekMask), otherRow.slice(rowPositions.weekMask));
@@ -56,8 +56,8 @@ export class ProgramSaver {
   private isNew: boolean;
   /**
    * "querying": waiting for the list before the program is written. "writing": waiting for the reply to the write.
-   * "stored": waiting for the list that shows whether another phone has used the same id. `undefined` unless a save is in
-   * progress.
+   * "stored": waiting for the list that shows whether another phone has used the same id. `undefined` unless a save is
+   * in progress.
    */
   private step: 'querying' | 'writing' | 'stored' | undefined;
   /** The program in the editor at the last tap on "Save" or, before the first, when the editor opened. */

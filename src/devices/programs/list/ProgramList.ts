@@ -152,7 +152,9 @@ export class ProgramList extends Screen<ListParams> {
     return true;
   }
 
-  /** Reloads the list after the reply to a command of this screen, because the device may not have accepted the command. */
+  /**
+   * Reloads the list after the reply to a command of this screen, because the device may not have accepted the command.
+   */
   private handleWriteReply(id: number, code: unknown): void {
     const isSuccessful = equalsCode(code, 0);
     if (id === this.unconfirmedProgram?.id) this.unconfirmedProgram = undefined;

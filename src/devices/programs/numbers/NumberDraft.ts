@@ -7,7 +7,10 @@ import { getNumberErrorText, type NumberRule } from './rules';
 export class NumberDraft {
   /** The typed text. `undefined` while the field shows the stored number. */
   readonly state = observableState<{ typed: string | undefined }>({ typed: undefined });
-  /** Says why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown this text. */
+  /**
+   * Says why the typed number was replaced. `undefined` if it was accepted, or after a tap on "Save" has shown this
+   * text.
+   */
   errorText?: string;
 
   constructor(
@@ -82,8 +85,8 @@ export class NumberFieldEditing {
   }
 
   /**
-   * Returns whether the numbers can be saved. If not, a toast shows the reason. After an invalid number, this prevents only
-   * the first attempt, so that the user sees what has replaced the number before it is saved.
+   * Returns whether the numbers can be saved. If not, a toast shows the reason. After an invalid number, this prevents
+   * only the first attempt, so that the user sees what has replaced the number before it is saved.
    */
   checkBeforeSaving(drafts: readonly NumberDraft[]): boolean {
     const errorText = drafts.find(draft => draft.errorText)?.errorText;

@@ -15,7 +15,10 @@ export interface NumberRule {
   format(stored: number): string | undefined;
   /** Filters the text after each key. Without it, the user can type any text. */
   filterTyped?(text: string): string;
-  /** Corrects the text when the user leaves the field. Returns `undefined` if it is invalid. The stored number then returns. */
+  /**
+   * Corrects the text when the user leaves the field. Returns `undefined` if it is invalid. The stored number then
+   * returns.
+   */
   normalize(text: string): string | undefined;
   /** Converts the text into the number for the device. Returns `undefined` if it contains no number. */
   parse(text: string): number | undefined;

@@ -25,7 +25,9 @@ export interface FoundDevice {
   rssi: number;
 }
 
-/** The time after which a scan for modules ends, in ms. It starts when the user has answered all permission requests. */
+/**
+ * The time after which a scan for modules ends, in ms. It starts when the user has answered all permission requests.
+ */
 const scanDuration = 10_000;
 
 export class BluetoothScan extends Screen<AddingParams> {
@@ -57,7 +59,8 @@ export class BluetoothScan extends Screen<AddingParams> {
     });
     this.addCleanup(() => subscription.remove());
     void this.scan();
-    // The previously added module may still be connected. `peripheralId` may be that of a speaker by now, so set it again.
+    // The previously added module may still be connected. `peripheralId` may be that of a speaker by now, so set it
+    // again.
     BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
     BleModuleYinXiang.disconnect().catch(() => undefined);
     this.listen('disconnectMvlBle', () => this.disconnect());

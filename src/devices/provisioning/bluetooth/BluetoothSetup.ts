@@ -59,7 +59,9 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   });
   private stopReplyPoll: (() => void) | undefined;
   private isSaved = false;
-  /** Whether there was no response to the registration. The module has its Wi-Fi settings, so only register it again. */
+  /**
+   * Whether there was no response to the registration. The module has its Wi-Fi settings, so only register it again.
+   */
   private isRegistrationLost = false;
   private hasReported = false;
   /** Whether `showCategoryOnce` has run before the device was saved, and after that. */

@@ -32,8 +32,8 @@ interface PlatformFlow {
    */
   bindsNetwork: boolean;
   /**
-   * What happens if the module doesn't respond. With "alert", the user can send the Wi-Fi settings again. An iPhone uses
-   * "repeat": requests fail while it asks the user whether the app may use the local network.
+   * What happens if the module doesn't respond. With "alert", the user can send the Wi-Fi settings again. An iPhone
+   * uses "repeat": requests fail while it asks the user whether the app may use the local network.
    */
   onFailedExchange: 'alert' | 'repeat';
   /** The delay between the successful check of the internet access and the registration, in ms. */
@@ -186,8 +186,8 @@ export class HotspotSetup extends Screen<HotspotParams> {
   }
 
   /**
-   * Leaves a network that an earlier attempt has joined, then joins the hotspot. Retries if that fails, until the module
-   * has responded: the user may have joined the hotspot manually.
+   * Leaves a network that an earlier attempt has joined, then joins the hotspot. Retries if that fails, until the
+   * module has responded: the user may have joined the hotspot manually.
    */
   private async connectAndroidWithCleanup(attempt: number): Promise<void> {
     await wifi.leaveUnlessBound().catch((error: Error) => console.log('无残留配置可删(正常):', error.message));
@@ -286,8 +286,8 @@ export class HotspotSetup extends Screen<HotspotParams> {
   }
 
   /**
-   * Sends the Wi-Fi settings again, unless the phone has left the hotspot meanwhile. Then, this checks again later. Ends
-   * with the countdown, and doesn't set it back.
+   * Sends the Wi-Fi settings again, unless the phone has left the hotspot meanwhile. Then, this checks again later.
+   * Ends with the countdown, and doesn't set it back.
    */
   private async exchangeIfOnHotspot(): Promise<void> {
     const { state, moduleAnswerCount } = this;

@@ -47,8 +47,8 @@ export const createNewCategoryEndpoint = (name: string, quote: Quote): Endpoint 
 
 /**
  * Registers a device. Resolves to the back end's response, which may be an error, or to `undefined` without a response.
- * Then repeat the registration, because the device is already on the Wi-Fi. If it was registered before, only its name and
- * category change.
+ * Then repeat the registration, because the device is already on the Wi-Fi. If it was registered before, only its name
+ * and category change.
  *
  * The device list reloads when the screen closes. If the response arrives after that, the list reloads again.
  */

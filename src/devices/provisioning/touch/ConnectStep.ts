@@ -25,8 +25,8 @@ export class ConnectStep extends RegistrationStep {
     isLianJieZhong: false,
   });
   /**
-   * Whether `start` is waiting for permissions and the phone's network. There is no overlay yet, so a second tap must be
-   * ignored.
+   * Whether `start` is waiting for permissions and the phone's network. There is no overlay yet, so a second tap must
+   * be ignored.
    */
   private isStarting = false;
 

@@ -25,7 +25,10 @@ const listenDuration = 60_000;
  */
 const burstLength = 24;
 
-/** Returns the lengths of the next `burstLength` datagrams, starting at `start`. After the end, continues from the beginning. */
+/**
+ * Returns the lengths of the next `burstLength` datagrams, starting at `start`. After the end, continues from the
+ * beginning.
+ */
 const takeBurst = (lengths: readonly number[], start: number): number[] =>
   Array.from({ length: burstLength }, (_, n) => lengths[(start + n) % lengths.length]!);
 
@@ -35,7 +38,9 @@ const takeBurst = (lengths: readonly number[], start: number): number[] =>
 const parseMac = (answer: Uint8Array, total: number): string | undefined =>
   answer.length === 11 && answer[0] === total ? formatHex(answer.subarray(1, 7)) : undefined;
 
-/** Alternates between the guide (see `guideLengths`) and the data, until the time is over or `isFinished` returns true. */
+/**
+ * Alternates between the guide (see `guideLengths`) and the data, until the time is over or `isFinished` returns true.
+ */
 async function sendBursts(socket: LanSocket, dataLengths: number[], isFinished: () => boolean): Promise<void> {
   const startedAt = performance.now();
   /** How many datagrams with data were sent since the last guide. */

@@ -47,7 +47,8 @@ export function encodeTouchMessage(message: TouchMessage): { total: number; leng
   const xor = [...head, ...body].reduce((sum, byte) => sum ^ byte);
   const bytes = [...head, xor, ...body, ...bssid];
   if (bytes.length - 1 > maxByteIndex) throw new Error('too long for Touch');
-  // Three datagrams carry a byte: the upper four bits of its checksum and of the byte itself, its index, and the lower bits.
+  // Three datagrams carry a byte: the upper four bits of its checksum and of the byte itself, its index, and the lower
+  // bits.
   const lengths = bytes.flatMap((byte, index) => {
     const crc = crc8([byte, index]);
     const upperHalves = 16 * (crc >> 4) + (byte >> 4);

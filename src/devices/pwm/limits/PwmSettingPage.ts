@@ -26,8 +26,8 @@ export interface LimitsParams extends LinkRouteParams {
 
 /**
  * The longest time between the replies to the queries after a reconnect, in ms. Both this screen and the previous one
- * query the limits again. Reports that arrive within this time after the first report count as replies to these queries,
- * not as replies to commands.
+ * query the limits again. Reports that arrive within this time after the first report count as replies to these
+ * queries, not as replies to commands.
  */
 const queryReplyWindow = 5000;
 

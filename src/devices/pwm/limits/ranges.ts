@@ -54,8 +54,8 @@ function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: str
 }
 
 /**
- * Creates the box for a limit that the generator reports without a decimal point. With one decimal, 505 stands for 50.5, in
- * `limits` and in `max`.
+ * Creates the box for a limit that the generator reports without a decimal point. With one decimal, 505 stands for
+ * 50.5, in `limits` and in `max`.
  */
 function createDecimalBound(
   limits: Limits,

@@ -35,8 +35,8 @@ export interface PanelOptions extends InchingOptions {
   /** Pauses, resumes or stops the running program or loop. */
   sendProgramCommand(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
   /**
-   * Whether the user can't switch the relay on because of the present fault. Switching it off is always possible. Without this
-   * function, no fault matters.
+   * Whether the user can't switch the relay on because of the present fault. Switching it off is always possible.
+   * Without this function, no fault matters.
    */
   isStartBlockedByFault?(status: RegulatorStatus): boolean;
   /** Whether the whole controller is switched off. A channel doesn't report this. */
@@ -95,7 +95,9 @@ export class Panel {
     applyReport(this.counts, counts);
   }
 
-  /** `run` is the running program or loop, if there is one. `previousSeconds` is its remaining time in the last report. */
+  /**
+   * `run` is the running program or loop, if there is one. `previousSeconds` is its remaining time in the last report.
+   */
   private updateCountdown(
     countdown: Countdown,
     run: { name: string; isPaused?: boolean } | undefined,

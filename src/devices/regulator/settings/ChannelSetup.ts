@@ -98,8 +98,8 @@ export class ChannelSetup extends Screen<SettingsParams> {
   }
 
   /**
-   * Sets whether a channel regulates temperature (0) or humidity (1). The command contains the types of all channels, so it
-   * is only sent if all of them are known.
+   * Sets whether a channel regulates temperature (0) or humidity (1). The command contains the types of all channels,
+   * so it is only sent if all of them are known.
    */
   setType(channelIndex: number, type: number): void {
     this.pendingTypes.expectConfirmation();

@@ -172,7 +172,9 @@ export class Regulator extends Screen<RegulatorParams> {
     return true;
   }
 
-  /** Applies a report from the broker. Unlike reports over the LAN, it also updates the dialogs and hides the overlay. */
+  /**
+   * Applies a report from the broker. Unlike reports over the LAN, it also updates the dialogs and hides the overlay.
+   */
   private onBrokerReport(report: Report) {
     if (!this.applyStatusReport(report)) return;
     const { inching, holdTime } = this.panel.status;
@@ -182,9 +184,9 @@ export class Regulator extends Screen<RegulatorParams> {
   }
 
   /**
-   * Returns the `count` parameter for the screen of a list. The screens of programs get the number of actions, which all
-   * programs share. If a screen needs the loop from the back end, and the loop hasn't been loaded yet, this shows a toast
-   * and returns `undefined`.
+   * Returns the `count` parameter for the screen of a list. The screens of programs get the number of actions, which
+   * all programs share. If a screen needs the loop from the back end, and the loop hasn't been loaded yet, this shows a
+   * toast and returns `undefined`.
    */
   private getListCountOrShowError(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';

@@ -52,9 +52,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   /**
-   * Runs when the user has selected the date or the time in a picker. After the date, the picker for the time opens. If the
-   * day is over, the picker stays open, so that the user can correct the month or the year. A running loop may keep the day
-   * on which it has started.
+   * Runs when the user has selected the date or the time in a picker. After the date, the picker for the time opens. If
+   * the day is over, the picker stays open, so that the user can correct the month or the year. A running loop may keep
+   * the day on which it has started.
    */
   onDateTimePicked(date: Date): void {
     const { state } = this;
@@ -83,8 +83,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   /**
-   * Saves the loop. If another phone has switched the loop on or off meanwhile, it stays so, unless the user has touched the
-   * switch.
+   * Saves the loop. If another phone has switched the loop on or off meanwhile, it stays so, unless the user has
+   * touched the switch.
    */
   async saveXunHuan(): Promise<void> {
     const { state } = this;
@@ -128,9 +128,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   /**
-   * Loads the stored loop, and passes it to `change`. It is `undefined` if there is no loop. The editor can't rely on the
-   * loop that it knows: if the response to a save was lost, it would create a second loop, which the user couldn't see or
-   * delete.
+   * Loads the stored loop, and passes it to `change`. It is `undefined` if there is no loop. The editor can't rely on
+   * the loop that it knows: if the response to a save was lost, it would create a second loop, which the user couldn't
+   * see or delete.
    */
   private changeStoredLoop(change: (storedLoop: DingShiRecord | undefined) => Promise<unknown>): Promise<void> {
     return this.runWithOverlay(() =>

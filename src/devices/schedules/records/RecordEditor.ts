@@ -71,13 +71,13 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   private baseline = formatFieldsForBackEnd(parseDingShiRecord(this.params));
   private saveCount = 0;
   /**
-   * The last request to create the record. If its response was lost, the back end may have stored the record although its
-   * id is unknown. `undefined` if there was no such request.
+   * The last request to create the record. If its response was lost, the back end may have stored the record although
+   * its id is unknown. `undefined` if there was no such request.
    */
   private unconfirmedCreation?: { values: Record<string, string>; end: Promise<unknown> };
   /**
-   * The first event makes the list of records reload. The second makes the device's screen reload their number. A loop has
-   * no list and needs only one event.
+   * The first event makes the list of records reload. The second makes the device's screen reload their number. A loop
+   * has no list and needs only one event.
    */
   protected abstract readonly changeEvents: readonly (RecordKind['reloadEvent' | 'countEvent'] | 'refSheBeiXunHuan')[];
 
@@ -98,8 +98,8 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   }
 
   /**
-   * Returns `false` and shows a toast if no command is chosen. Without the list of commands, the user can't choose one, so
-   * the toast then says that loading it has failed.
+   * Returns `false` and shows a toast if no command is chosen. Without the list of commands, the user can't choose one,
+   * so the toast then says that loading it has failed.
    */
   protected validateCommand(command: string): boolean {
     if (command) return true;

@@ -68,8 +68,8 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   }
 
   /**
-   * Runs when the user has selected the date or the time in a picker. After the date, the picker for the time opens. If the
-   * day is over, the picker stays open, so that the user can correct the month or the year.
+   * Runs when the user has selected the date or the time in a picker. After the date, the picker for the time opens. If
+   * the day is over, the picker stays open, so that the user can correct the month or the year.
    */
   onDateTimePicked(date: Date): void {
     const { state, timeField: field } = this;

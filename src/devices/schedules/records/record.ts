@@ -79,8 +79,8 @@ export interface DingShiRecord {
    */
   kaiShiTime: number | undefined;
   /**
-   * The time at which a delay runs, or a timer that runs once, in Unix milliseconds. Requests contain it as text, in Beijing
-   * time.
+   * The time at which a delay runs, or a timer that runs once, in Unix milliseconds. Requests contain it as text, in
+   * Beijing time.
    */
   zhiXingTime: number | undefined;
   /** The id of the command to run. */
@@ -152,8 +152,8 @@ export const parseDingShiRecords = (result: unknown): DingShiRecord[] =>
 export const parseDingShiRecord = (value: unknown): DingShiRecord | undefined => parseDingShiRecords([value])[0];
 
 /**
- * The fields that an editor can replace one by one. The duration of a delay isn't one of them, because it must match the
- * start and the end.
+ * The fields that an editor can replace one by one. The duration of a delay isn't one of them, because it must match
+ * the start and the end.
  */
 const independentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
 /** The back end sends times as Unix milliseconds, but expects them as text. */

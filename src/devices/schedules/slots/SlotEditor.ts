@@ -57,8 +57,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   private readonly focusedInputs = new Set<InputIndex>();
   /**
-   * The inputs whose last entry was invalid, and why. The next tap on Submit then only shows the reason again, because the
-   * user may not have noticed that the old values have returned. It also clears this map.
+   * The inputs whose last entry was invalid, and why. The next tap on Submit then only shows the reason again, because
+   * the user may not have noticed that the old values have returned. It also clears this map.
    */
   private readonly rejectedInputs = new Map<InputIndex, string>();
   /** The slot that was sent but not confirmed yet, as `toComparableText` returns it. Empty if there is none. */
@@ -98,7 +98,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       days: daysFromMask(weekMask),
       /** The date and time of a slot that runs only once. */
       zhiXingTime: postponeIfPassed(new Date(start || now)),
-      /** The time of day of a slot that is repeated. For slots with an end, this is the start, even if they run once. */
+      /**
+       * The time of day of a slot that is repeated. For slots with an end, this is the start, even if they run once.
+       */
       kaiShiTime: new Date(start || now),
       endTime: new Date(end || now),
       /** The picker that is open, and the time that it changes. */
@@ -200,8 +202,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   /**
-   * "Update the temperature control": sends the slot, unless an input was rejected and not corrected. If the device's unit
-   * has changed, sends nothing and closes the editor. The device has converted the slot, so the user must open it again.
+   * "Update the temperature control": sends the slot, unless an input was rejected and not corrected. If the device's
+   * unit has changed, sends nothing and closes the editor. The device has converted the slot, so the user must open it
+   * again.
    */
   private updateWenKong(): void {
     const hasUnitChanged = warnIfUnitChanged(this, this.kind.unit, this.presentUnit);
@@ -276,8 +279,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   /**
-   * Runs when the device sends its list of slots. The slot was saved only if the list contains it: the device also sends
-   * the list when another phone queries it, and when it rejects a change.
+   * Runs when the device sends its list of slots. The slot was saved only if the list contains it: the device also
+   * sends the list when another phone queries it, and when it rejects a change.
    */
   private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot, sentEntry } = this;

@@ -28,8 +28,8 @@ export class SlotList extends Screen<ScheduleParams> {
     unit: this.params.unit,
   });
   /**
-   * The unit that the device has reported last. When somebody changes the unit, the device converts its slots, so the next
-   * list has this unit.
+   * The unit that the device has reported last. When somebody changes the unit, the device converts its slots, so the
+   * next list has this unit.
    */
   private presentUnit = this.params.unit;
   readonly listRequest = new ListRequest(this, () => this.link.sendWhenConnected(() => this.findtemp()));
@@ -93,8 +93,8 @@ export class SlotList extends Screen<ScheduleParams> {
   }
 
   /**
-   * If the slot runs only once and this run is over, returns the times of the next run. A slot that was never set has no
-   * time of day for that: its start is 0.
+   * If the slot runs only once and this run is over, returns the times of the next run. A slot that was never set has
+   * no time of day for that: its start is 0.
    */
   private createNextRun(slot: TempReserveSlot): SlotChanges {
     const { weekMask, start, end } = slot;

@@ -13,8 +13,8 @@ import { PillButton } from './PillButton';
 export interface SettingsCardProps {
   title?: string;
   /**
-   * Whether the prompt tone is on. `undefined` until the speaker reports it. There is no switch until then, because some
-   * speakers can only toggle this setting.
+   * Whether the prompt tone is on. `undefined` until the speaker reports it. There is no switch until then, because
+   * some speakers can only toggle this setting.
    */
   promptTone: boolean | undefined;
   /** Whether the speaker asks for its password. `undefined` until the speaker reports it, like `promptTone`. */

@@ -129,8 +129,8 @@ const layouts: FrameLayout[] = [
 ];
 
 /**
- * Parses a frame, given as hex digits. Returns `undefined` for an incomplete frame. Returns an empty object for anything
- * that doesn't match one of the `layouts`, because it may be part of a track list.
+ * Parses a frame, given as hex digits. Returns `undefined` for an incomplete frame. Returns an empty object for
+ * anything that doesn't match one of the `layouts`, because it may be part of a track list.
  */
 export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | undefined {
   const bytes = splitHex(hex);

@@ -141,8 +141,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   /**
-   * Subscribes to the speaker's notifications and queries its state. Repeats this for a while until the state arrives, because
-   * the phone may not know the speaker's services yet.
+   * Subscribes to the speaker's notifications and queries its state. Repeats this for a while until the state arrives,
+   * because the phone may not know the speaker's services yet.
    */
   private queryState(): void {
     const { link } = this;

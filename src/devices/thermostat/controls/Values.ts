@@ -39,7 +39,9 @@ export class Values {
     this.keypad = new Keypad(screen);
   }
 
-  /** Returns the label, the range and the format of a value. They depend on the device's model and on its present unit. */
+  /**
+   * Returns the label, the range and the format of a value. They depend on the device's model and on its present unit.
+   */
   getValueConfig(name: ValueName): ValueConfig {
     const { rules, state } = this.link;
     const { delay, allowsNegativeAddress = false } = this.limits;

@@ -96,8 +96,8 @@ export class ThermostatLink {
     dangQianWenDu: undefined as number | undefined,
     /**
      * Whether to show a communication error. `true` unless the last report says that the Wi-Fi module reaches the
-     * controller on its bus. A change of the bus address resets it to `false`, because the old address may have been the
-     * reason.
+     * controller on its bus. A change of the bus address resets it to `false`, because the old address may have been
+     * the reason.
      */
     tongXunYiChang: false,
     /** Whether the last report says that the Wi-Fi module can't reach the controller. Its values are then outdated. */

@@ -76,8 +76,8 @@ function parseSettings(record: unknown[]) {
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   /**
-   * Whether the page belongs to a single channel of a controller. A channel can't be shared or deleted, because both would
-   * apply to the whole controller.
+   * Whether the page belongs to a single channel of a controller. A channel can't be shared or deleted, because both
+   * would apply to the whole controller.
    */
   readonly isChannel = this.params.isDuoLu === true;
   readonly state = observableState({
@@ -181,7 +181,9 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     ];
   }
 
-  /** The rows for the baud rate and the bus address. They disappear if the device reports that it has no Modbus port. */
+  /**
+   * The rows for the baud rate and the bus address. They disappear if the device reports that it has no Modbus port.
+   */
   private createModbusRows(): SettingsRows {
     const { bus, notice } = this.state;
     const hasReported = notice !== undefined;

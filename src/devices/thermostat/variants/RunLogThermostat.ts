@@ -89,8 +89,8 @@ export class RunLogThermostat extends Screen<DeviceParams> {
   }
 
   /**
-   * Shows only the first error. The chart and the periods load again whenever the user returns to the screen, which would
-   * repeat the alert.
+   * Shows only the first error. The chart and the periods load again whenever the user returns to the screen, which
+   * would repeat the alert.
    */
   private showError(error: string) {
     if (!this.hasShownError) alert('', error);

@@ -29,8 +29,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   });
   readonly busy = new BusyOverlay(this);
   /**
-   * The alarm that the editor has sent last. Replies of the clock contain all alarms, and may be for another phone. So the
-   * editor checks whether they contain this alarm.
+   * The alarm that the editor has sent last. Replies of the clock contain all alarms, and may be for another phone. So
+   * the editor checks whether they contain this alarm.
    */
   private isSubmit?: ClockAlarmRecord;
 
@@ -48,8 +48,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   }
 
   /**
-   * Opens the picker for the alarm's time. The picker changes only the hour and the minute, so it gets today's date and 0
-   * seconds.
+   * Opens the picker for the alarm's time. The picker changes only the hour and the minute, so it gets today's date and
+   * 0 seconds.
    */
   openTimePicker() {
     const pickerDate = DateUtils.formatTimeZoneZero(DateUtils.convertToToday(this.state.time));

@@ -43,8 +43,8 @@ export const formatDayFlags = (weekMask: number): string =>
   weekMask ? weekdays.map(day => (weekMask >> day) & 1).join('') : '';
 
 /**
- * Returns when an alarm that rings only once rings next, in Unix seconds. `time` is the time that the user has chosen, and
- * `storedAlarm` is the alarm before the change.
+ * Returns when an alarm that rings only once rings next, in Unix seconds. `time` is the time that the user has chosen,
+ * and `storedAlarm` is the alarm before the change.
  */
 export function getNextRingTime(time: number, storedAlarm: ClockAlarmRecord): number {
   const [, storedTime, storedWeekMask] = storedAlarm;
