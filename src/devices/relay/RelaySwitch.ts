@@ -10,7 +10,7 @@ import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { BrokerLink } from '../kit/link/BrokerLink';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
-import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
+import { PowerOnSetting, unknownPowerOnState } from '../kit/entry/PowerOnSetting';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt, parseShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
@@ -59,8 +59,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
       link.subscribe(`returnpwmduty${mac}`, 1);
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
-    // 99 means that the relay hasn't reported its power-on state yet.
-    needsData: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === 99,
+    needsData: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === unknownPowerOnState,
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);

@@ -9,12 +9,15 @@ import { alertIfLost } from '../link/alertIfLost';
 /** The choices in the order in which they are offered. The index is the code that devices use. */
 export const powerOnOptions = ['SC100083', 'SC100082', 'SC1000163'] as const;
 
+/** The value of `shangDianStatus` until the device reports its power-on state. */
+export const unknownPowerOnState: number = 99;
+
 export class PowerOnSetting {
   readonly state = observableState({
-    /** The current state, an index in `powerOnOptions`. 99 until the device reports it. */
-    shangDianStatus: 99,
+    /** The current state, an index in `powerOnOptions`, or `unknownPowerOnState`. */
+    shangDianStatus: unknownPowerOnState,
     /** The state that the user has chosen and is asked to confirm. */
-    shangDianUpdateStatus: 99,
+    shangDianUpdateStatus: unknownPowerOnState,
     /** Whether the dialog that asks for the confirmation is open. */
     xiuGaiShangDianVisable: false,
   });
@@ -38,11 +41,11 @@ export class PowerOnSetting {
 
   /** Closes the dialog, and sends the new state. */
   confirm(): void {
-    const { shangDianUpdateStatus } = this.state;
+    const { shangDianUpdateStatus: newStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
     const getStatus = this.getReportedStatus ?? (() => this.state.shangDianStatus);
-    this.screen.busy.keepUntil(() => getStatus() === shangDianUpdateStatus);
-    this.screen.delayCommand(100, () => alertIfLost(() => this.upShangDianStatus(shangDianUpdateStatus)));
+    this.screen.busy.keepUntil(() => getStatus() === newStatus);
+    this.screen.delayCommand(100, () => alertIfLost(() => this.upShangDianStatus(newStatus)));
   }
 }

@@ -1,4 +1,4 @@
-/** The panel on the screen of a power supply, for both generations, and the dialogs above it. */
+/** The panel on the screen of a first- or second-generation power supply, with its dialogs. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
