@@ -1,7 +1,7 @@
 /**
- * A horizontal slider whose thumb jumps to the finger. The parent must store every value that it gets in
- * `onValueChange`. If the command that it sends in `onSlidingComplete` is lost, `onValueChange` runs again with the
- * value from before the touch.
+ * A horizontal slider whose thumb jumps to the finger. Pass `onValueChange` if the screen also shows the value
+ * elsewhere while the user slides. The parent must then store every value that it gets there. If the command that it
+ * sends in `onSlidingComplete` is lost, `onValueChange` runs again with the value from before the touch.
  */
 import { useLayoutEffect, useRef } from 'react';
 
