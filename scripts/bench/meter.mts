@@ -10,5 +10,6 @@ export default () =>
     createReport: (centivolts, n) => ({
       param: Object.assign(Array<number>(13).fill(1), [centivolts, 500 + n, 600 + n]),
     }),
-    addRowScript: 'screen.updateChartData({ MAC: screen.mac, param: Array(13).fill(n % 3000) })',
+    // Not `updateChartData`, which ignores equal measurements within ten seconds.
+    addRowScript: 'screen.recordMeasurement({ ...screen.state.record, voltage: n % 3000 })',
   });
