@@ -119,6 +119,8 @@ export class PianoController extends ClimateController {
 
   /** Returns the time since the first report, in ms. Returns 0 until then. */
   private timeSinceFirstReport = () => 0;
+  /** Returns the time since the last tap that stopped the device without regard to its state, in ms. */
+  private timeSinceForcedStop = () => Infinity;
 
   private applyStatus(status: unknown[]) {
     if (this.state.jiTing === undefined) this.timeSinceFirstReport = startStopwatch();
@@ -172,13 +174,14 @@ export class PianoController extends ClimateController {
 
   /**
    * Stops the device, or lets it run again. Until the user has had time to see which of the two applies, a tap always
-   * stops the device, which is safe even if it has already stopped.
+   * stops the device, which is safe even if it has already stopped. So does a quick second tap after that.
    */
   override toggleEmergencyStop() {
     const { state } = this;
-    const isStateSeen = this.timeSinceFirstReport() >= reactionTime;
+    const isStateSeen = Math.min(this.timeSinceFirstReport(), this.timeSinceForcedStop()) >= reactionTime;
     if (isStateSeen)
       return toggleOptimistically(this, state, 'jiTing', newValue => this.commonSingleMessage('stop', newValue));
+    this.timeSinceForcedStop = startStopwatch();
     this.commonSingleMessage('stop', 1);
     this.busy.keepUntil(() => state.jiTing === true);
   }

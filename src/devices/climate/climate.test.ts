@@ -491,7 +491,7 @@ describe('the piano', () => {
     expect([channel.range.values[bound], ...sent, takeToast() ?? []].flat()).toEqual([shownText, outcome]);
   });
 
-  test('before the first report, it can be stopped, but no relay is switched and no offset is sent', () => {
+  test('before the first report, it can be stopped, but no relay is switched and no offset is sent', async () => {
     const screen = openOnline();
     screen.kaiGuan(screen.humidity);
     expect(takeToast()).toBeUndefined();
@@ -505,9 +505,15 @@ describe('the piano', () => {
     expect(isOverlayShown(screen)).toBe(true);
     report({ 15: 1 });
     expect(isOverlayShown(screen)).toBe(false);
-    // The user hasn't seen yet that the device has stopped.
+    // The user hasn't seen yet that the device has stopped. A double tap mustn't let it run again either.
+    await advanceTime(100);
     screen.toggleEmergencyStop();
-    expect(takeCommands()).toEqual([command('stop', '1')]);
+    await advanceTime(350);
+    screen.toggleEmergencyStop();
+    expect(takeCommands()).toEqual([command('stop', '1'), command('stop', '1')]);
+    await advanceTime(400);
+    screen.toggleEmergencyStop();
+    expect(takeCommands()).toEqual([expect.stringContaining('"stop","param":0')]);
   });
 
   test('during an alarm, a relay can only be switched off', () => {
