@@ -85,7 +85,10 @@ declare global {
   }
 }
 
-/** Runs before the app's own code: of several timers that are due at the same time, the oldest one runs first. */
+/**
+ * Starts the first timer of the page, before the app's own code runs. Timers that are due at the same time run in the
+ * order of their creation, so this one runs before those of the app.
+ */
 const startFirstTimer = () => void setInterval(() => window.beforeTimers?.(), 1000);
 
 /**

@@ -125,7 +125,7 @@ export async function openAppWithInput(options: AppOptions = {}) {
     }
     await Promise.all(pendingEvents);
   }
-  /** How many of the toasts and overlays in `shownMessages` no longer count for `waitForMessage`. */
+  /** How many toasts and overlays `waitForMessage` skips, because it has already found them or a later one. */
   const matchedCounts = { toast: 0, busy: 0 };
   /**
    * Waits until a toast or busy overlay with this text has appeared, even if it has already disappeared. Each one is

@@ -48,7 +48,7 @@ function seedCredits({ ledger, bindings }: Store, account: Account) {
   ledger.addCredits(account, creditTypes.logs, heating, 52_400);
   ledger.addCredits(account, creditTypes.voice, heating, 18);
   ledger.addCredits(account, creditTypes.sms, heating, 112);
-  // The oldest order comes first, because each new order is added at the beginning of the list.
+  // Place the oldest order first, because each new order is added at the beginning of the list.
   for (let orderNumber = 23; orderNumber > 0; orderNumber--) {
     const offer = catalogue[(orderNumber * 5) % catalogue.length]!;
     const placedAt = Date.now() - orderNumber * MS_BETWEEN_ORDERS;

@@ -184,14 +184,10 @@ export class AppStart {
     this.startNetworkPoll();
   }
 
-  /**
-   * Continues the start when the back end can be reached: sets the language, asks for the ads, and sends the language
-   * to the back end.
-   */
+  /** Continues the start when the back end can be reached. */
   private async doInit(): Promise<void> {
     await this.getUserLang();
-    // The start doesn't wait for the ads. Their request comes before the next line, because that line waits for all
-    // further steps of the start.
+    // Request the ads first, because the next line waits until the start is complete.
     void getGuangGaoInfo(this.cover);
     await this.setLanguage(toBackEndLanguage(globals.curYuYan));
   }

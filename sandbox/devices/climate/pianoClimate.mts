@@ -35,7 +35,7 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   };
   const updateRelays = () => {
     if (state[MODE] === 'A') {
-      // The heater starts 1 °C below its limit.
+      // The heater starts one degree below its limit.
       if (getValueAt(heater.reading) <= getValueAt(heater.stop) - 10) state[heater.relay] = 1;
       if (getValueAt(dryer.reading) >= getValueAt(dryer.start)) state[dryer.relay] = 1;
       stopAtLimits();

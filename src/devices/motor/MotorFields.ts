@@ -58,14 +58,15 @@ export class MotorFields {
   }
 
   /**
-   * Sends the duty cycle or one of its limits. A duty cycle outside the limits becomes the nearest limit. Shows a toast
-   * instead if the lower limit would be above the upper one, or if the motor doesn't have this percentage, such as 120
-   * %, or 45.5 % in the normal mode.
+   * Sends the duty cycle or one of its limits. If the duty cycle is outside the limits, sends the nearest limit. Only
+   * shows a toast if the number is invalid.
    */
   private sendDuty(key: keyof typeof dutyMethods, percent: string): void {
     const { dutyLowerLimit, dutyTopLimit, workMode } = this.link.state;
     const value = getdutyValue(percent, workMode);
+    // The controller can't store 120 %, or 45.5 % in the normal mode.
     const isExact = Number(getdutyShow(value, workMode)) === Number(percent);
+    // The lower limit must not be above the upper one.
     const isOutOfOrder = (key === 'dutyLower' && value > dutyTopLimit) || (key === 'dutyTop' && value < dutyLowerLimit);
     if (!isExact || isOutOfOrder) return this.screen.toast(t('DIANJI输入数值错误'));
     const sentValue = key === 'duty' ? getSliderVal(value, dutyTopLimit, dutyLowerLimit) : value;

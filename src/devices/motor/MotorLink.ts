@@ -12,7 +12,7 @@ import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
 
-/** How often the app has to ask whether the controller is online. The protocol requires this repetition. */
+/** How many times the app sends the query whether the controller is online. */
 const onlineQueryCount = 4;
 
 export class MotorLink {

@@ -68,7 +68,7 @@ export function ignoreTaps(reason: ShieldReason, ms: number, center?: Position):
   runInAction(() => activeShields.set(reason, shield));
 }
 
-/** Accepts taps again that `ignoreTaps` has ignored for this reason. */
+/** Ends `ignoreTaps` for this reason. Touches that began before are still ignored, even if they arrive later. */
 export function stopIgnoringTaps(reason: ShieldReason): void {
   const shield = activeShields.get(reason);
   if (!shield) return;

@@ -29,7 +29,7 @@ export class Slave {
   readonly state;
 
   constructor(
-    /** See `createSlaveKeys`. */
+    /** The slave's address, and a number in case the master lists the address twice. */
     readonly key: string,
     record: SlaveRecord,
   ) {

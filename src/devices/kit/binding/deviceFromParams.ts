@@ -3,8 +3,8 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import type { DeviceParams, DeviceRecord } from '../../record';
 
 /**
- * Returns an observable copy of the record. While `screen` is open, its name changes when any screen renames the
- * device.
+ * Returns an observable copy of the record. The copy gets the new name when any screen renames the device, as long as
+ * `screen` is open.
  */
 export function followDeviceRenames<R extends Pick<DeviceRecord, 'businessId' | 'nickName'>>(
   screen: Screen,

@@ -15,14 +15,14 @@ interface HoldTime {
 }
 
 /**
- * Returns the hold time in seconds. One empty field counts as 0. Returns `NaN` if the hold time is missing, or has
- * decimals, which the devices can't store.
+ * Returns the hold time in seconds. An empty field counts as 0 if the other field isn't 0. Returns `NaN` if the hold
+ * time is missing, or has decimals, which the devices can't store.
  */
 function toSeconds({ baoChiShiJianFen, baoChiShiJian }: HoldTime): number {
   const [minutes, seconds] = [parseNumber(baoChiShiJianFen || 0), parseNumber(baoChiShiJian || 0)];
   if (!Number.isInteger(minutes) || !Number.isInteger(seconds)) return NaN;
   const totalSeconds = minutes * 60 + seconds;
-  // Thermostats accept a hold time of 0, but only if neither field is empty.
+  // Thermostats accept a hold time of 0. But if a field is empty, the hold time is incomplete, not 0.
   const hasEmptyField = !baoChiShiJianFen || !baoChiShiJian;
   return totalSeconds === 0 && hasEmptyField ? NaN : totalSeconds;
 }

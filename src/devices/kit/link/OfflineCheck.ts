@@ -80,8 +80,8 @@ export class OfflineCheck {
   }
 
   /**
-   * Also call this for an "online" report that the broker has stored, because the device may have been plugged in a
-   * moment ago.
+   * Call this for each "online" report, even if the broker had stored it: the device may have been plugged in a moment
+   * ago.
    */
   onOnlineReport(): void {
     this.reportedOnlineAt = performance.now();

@@ -144,7 +144,7 @@ const parseWeekMask = (row: unknown): number => parseNumber(itemAt(row, rowPosit
 /** Builds the row that the editor writes. Saving switches a program on, unless it repeats and was switched off. */
 export function buildRow({ type, fieldNames, family }: RowFormat, program: Program): unknown[] {
   const { id, status, weekMask, origin } = program;
-  // A program that runs only once is switched off by the device after its run, a program that repeats only by the user.
+  // The device switches a program off after its only run. If a program repeats, only the user can have switched it off.
   const isRepeating = weekMask !== 0 && parseWeekMask(origin) !== 0;
   const staysOff = status === 0 && isRepeating;
   const values = fieldNames.map(fieldName => {

@@ -46,9 +46,9 @@ export const createNewCategoryEndpoint = (name: string, quote: Quote): Endpoint 
   createEndpoint('createUserDeviceClassify', `{name:${quoteText(name, quote)}}`);
 
 /**
- * Registers a device. Resolves to the back end's response, which may be an error, or to `undefined` without a response.
- * Then repeat the registration, because the device is already on the Wi-Fi. If it was registered before, only its name
- * and category change.
+ * Registers a device. Resolves to the back end's response, which may be an error. Without a response, resolves to
+ * `undefined`: repeat the registration then, because the device is already on the Wi-Fi. If it was registered before,
+ * only its name and category change.
  *
  * The device list reloads when the screen closes. If the response arrives after that, the list reloads again.
  */

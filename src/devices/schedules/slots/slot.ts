@@ -87,8 +87,8 @@ export function formatSlotTime(ms: number | undefined, weekMask: number): string
 /**
  * Converts a slot to a text. If a slot that was sent and one that the device lists have the same text, the device has
  * stored the change. The text leaves out what the device may change: it may store other seconds, or 255 instead of 127
- * for all weekdays, and it disables a slot that runs only once when its time has come. With `isNewVersion`, the two
- * control values determine the mode, and the device may store another one.
+ * for all weekdays, and it disables a slot that runs only once when its time has come. With `isNewVersion`, the text
+ * also leaves out the mode, because the device may store another one than was sent.
  */
 export function toComparableText(row: unknown, isNewVersion?: boolean): string {
   const slot = parseSlot(row);

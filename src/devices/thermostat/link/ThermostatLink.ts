@@ -95,8 +95,8 @@ export class ThermostatLink {
     /** The present temperature, as reported over the LAN. `undefined` while the device sends no datagrams. */
     dangQianWenDu: undefined as number | undefined,
     /**
-     * Whether to show a communication error. `true` unless the last report says that the Wi-Fi module reaches the
-     * controller on its bus. A change of the bus address resets it to `false`, because the old address may have been
+     * Whether to show a communication error. Each report sets it to `true`, unless it says that the Wi-Fi module reaches
+     * the controller on its bus. A change of the bus address resets it to `false`, because the old address may have been
      * the reason.
      */
     tongXunYiChang: false,

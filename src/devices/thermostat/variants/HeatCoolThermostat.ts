@@ -39,7 +39,7 @@ export class HeatCoolThermostat extends Screen<DeviceParams> {
   protected override onOpen() {
     const { navigation, link, device, history } = this;
     this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
-    // This screen loads the same counts as other thermostat screens, but doesn't show them.
+    // Sends the same requests as the other thermostat screens, although this one shows no timers, delays or loops.
     new Timers(this, device, link).load();
     link.open();
     new DeviceBinding(this, device, { networkErrorAlerts: { shares: true } }).loadShareCount();

@@ -57,7 +57,7 @@ export class ProgramThermostat extends Screen<DeviceParams> {
     const { navigation, link, device, history } = this;
     this.setHeaderAction(() => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()));
     void history.chaXunShuJu();
-    // This screen loads the same counts as other thermostat screens, but doesn't show them.
+    // Sends the same requests as the other thermostat screens, although this one shows no timers, delays or loops.
     new Timers(this, device, link).load();
     link.open();
     new DeviceBinding(this, device).loadShareCount();
