@@ -19,17 +19,12 @@ const decoder = new TextDecoder();
 /** Returns "app" and a random UUID. */
 function createClientId(): string {
   let remainingTime = Date.now();
-  // Adds a digit of the current time to a random digit.
-  const createDigit = () => {
+  const uuid = 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
+    // Add a digit of the current time to a random digit.
     const digit = Math.floor((remainingTime + Math.random() * 16) % 16);
     remainingTime = Math.floor(remainingTime / 16);
-    return digit;
-  };
-  const uuid = 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
-    const digit = createDigit();
     // In a random UUID, the digit at "y" is between 8 and b.
-    const allowedDigit = placeholder === 'y' ? (digit & 3) | 8 : digit;
-    return allowedDigit.toString(16);
+    return (placeholder === 'y' ? (digit & 3) | 8 : digit).toString(16);
   });
   return `app${uuid}`;
 }

@@ -109,9 +109,8 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.link.scan(device => this.addFoundDevice(device));
     this.stopScanTimer = this.runAfter(scanDuration, () => {
       this.stopScan();
-      const [firstDevice] = state.data;
-      const isOnlyModule = state.data.length === 1 && isConfigDevice(firstDevice!.name);
-      if (isOnlyModule && this.navigation.isFocused()) void this.connect(firstDevice!);
+      const onlyDevice = state.data.length === 1 ? state.data[0] : undefined;
+      if (onlyDevice && isConfigDevice(onlyDevice.name) && this.navigation.isFocused()) void this.connect(onlyDevice);
     });
   }
 

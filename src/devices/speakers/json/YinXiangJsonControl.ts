@@ -231,8 +231,10 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
       const isWholeState = isChangeConfirmed === undefined;
       if (isWholeState) this.remainingStateQueries = 0;
       if (!this.isStored) this.store();
-      if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
-      if (isChangeConfirmed && state.btName) void renameStoredSpeaker(this.mac, state.btName);
+      if (isChangeConfirmed) {
+        this.toast(t('LANYA修改成功'));
+        if (state.btName) void renameStoredSpeaker(this.mac, state.btName);
+      }
     }
     if (tracks) this.applyTrackList(tracks);
     if (eq) this.gains.applyReport(eq);
