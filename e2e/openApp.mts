@@ -1,4 +1,5 @@
 /** Opens the app in a browser page and starts a sandbox for it. Browser tests and benchmarks use this. */
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { fileURLToPath } from 'node:url';
 
 import { buildSync } from 'esbuild';
@@ -50,24 +51,34 @@ const buildSecretStoreScript = () =>
   }).outputFiles[0]!.text;
 
 let browser: Promise<Browser> | undefined;
-const cleanups: (() => Promise<unknown>)[] = [];
-/** All open browser pages, with the errors that occurred in each. */
-const errorsByPage = new Map<Page, string[]>();
-/** Closes all apps that this process has opened, and the browser. */
+/** The apps that a test or a benchmark has opened. */
+class OpenApps {
+  readonly cleanups: (() => Promise<unknown>)[] = [];
+  /** All browser pages, with the errors that occurred in each. */
+  readonly errorsByPage = new Map<Page, string[]>();
+
+  async close() {
+    for (const cleanup of this.cleanups.splice(0).toReversed()) await cleanup();
+  }
+}
+/**
+ * The apps of the current test. Tests run concurrently, so each has its own. They are closed when the test ends, because
+ * an app that stays open slows down the other tests.
+ */
+const appsOfTest = new AsyncLocalStorage<OpenApps>();
+const appsOfBenchmark = new OpenApps();
+const getOpenApps = () => appsOfTest.getStore() ?? appsOfBenchmark;
+
+/** Closes the apps that a benchmark has opened, and the browser. */
 export async function closeApps() {
-  errorsByPage.clear();
-  for (const cleanup of cleanups.splice(0).toReversed()) await cleanup();
+  await appsOfBenchmark.close();
   await (await browser)?.close();
   browser = undefined;
 }
 
-/**
- * Logs the errors of all open browser pages and saves screenshots of them. Tests run concurrently, so some of the pages
- * may belong to other tests.
- */
+/** Logs the errors of the current test's browser pages, and saves screenshots of them. */
 async function logOpenPages(testId: string) {
-  for (const [index, [page, errors]] of [...errorsByPage].entries()) {
-    if (page.isClosed()) continue;
+  for (const [index, [page, errors]] of [...getOpenApps().errorsByPage].entries()) {
     const path = `${root}e2e/pictures/failed-${testId}-${index}.png`;
     const screenshotOrError = await page.screenshot({ path, timeout: 3000 }).then(() => path, String);
     console.log([`Page ${index}: ${screenshotOrError}`, ...errors].join('\n'));
@@ -76,7 +87,12 @@ async function logOpenPages(testId: string) {
 
 // Benchmarks also use this file, but they run without Vitest and call `closeApps` themselves.
 if (process.env.VITEST) {
-  const { afterAll, afterEach } = await import('vitest');
+  const { afterAll, afterEach, aroundEach } = await import('vitest');
+  aroundEach(async runTest => {
+    const apps = new OpenApps();
+    await appsOfTest.run(apps, runTest);
+    await apps.close();
+  });
   afterEach(({ task }) => (task.result?.state === 'fail' ? logOpenPages(task.id) : undefined));
   afterAll(closeApps);
 }
@@ -163,7 +179,7 @@ interface LogEntry {
 
 async function startOwnSandbox(webRoot: string, load?: number) {
   const sandbox = await startSandbox({ port: 0, webRoot, load });
-  cleanups.push(() => sandbox.stop());
+  getOpenApps().cleanups.push(() => sandbox.stop());
   return sandbox;
 }
 
@@ -253,7 +269,7 @@ export async function openApp({
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
     timezoneId: timezone,
   });
-  cleanups.push(() => context.close());
+  getOpenApps().cleanups.push(() => context.close());
   const page = await context.newPage();
   // The timeout for each step, in ms. Long enough for a busy machine, on which the browser is slow.
   page.setDefaultTimeout(40_000);
@@ -261,7 +277,7 @@ export async function openApp({
   page.setDefaultNavigationTimeout(60_000);
   /** Uncaught exceptions, and errors in the browser's console. */
   const errors: string[] = [];
-  errorsByPage.set(page, errors);
+  getOpenApps().errorsByPage.set(page, errors);
   page.on('pageerror', error => errors.push(String(error.stack ?? error)));
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
