@@ -92,13 +92,20 @@ async function testDevice(app: OpenedApp, device: SandboxDevice, thorough: boole
   expect
     .soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} shows no invalid texts after broken reports`)
     .toEqual([]);
-  await sendReports([...good, changed]);
+  // The test repeats the reports until the screen shows them, because the app ignores them while it is reconnecting.
+  const sendReportsAndReadScreen = async (reports: DeviceReport[]) => {
+    await sendReports(reports);
+    return readTopScreen();
+  };
   await waitFor(async () =>
-    expect(await readTopScreen(), `${nickName} shows the next valid report`).toEqual(expectedTexts),
+    expect(await sendReportsAndReadScreen([...good, changed]), `${nickName} shows the next valid report`).toEqual(
+      expectedTexts,
+    ),
   );
-  await sendReports([usual]);
   await waitFor(async () =>
-    expect(await readTopScreen(), `${nickName} shows the valid report after that`).not.toEqual(expectedTexts),
+    expect(await sendReportsAndReadScreen([usual]), `${nickName} shows the valid report after that`).not.toEqual(
+      expectedTexts,
+    ),
   );
 
   await app.stopBrokerFor(0);

@@ -49,7 +49,15 @@ test.concurrent('the log of a relay starts with its latest action, and an error 
   await page.locator('[data-testid=relay][aria-checked=false]').waitFor();
   const switchedAt = Date.now();
   await tap('OP Log');
-  const [, time] = /^APP(.*)Relay OFF$/.exec((await getVisibleElement(app, 'row').first().textContent())!)!;
+  const getFirstRow = () => getVisibleElement(app, 'row').first().textContent({ timeout: 3000 });
+  /** Queries the log until it starts with this action. The app can show a switch's new state before it is logged. */
+  const waitForLatestAction = (action: string) =>
+    waitFor(async () => {
+      await tap('Query');
+      expect(await getFirstRow()).toContain(action);
+    });
+  await waitForLatestAction('Relay OFF');
+  const [, time] = /^APP(.*)Relay OFF$/.exec((await getFirstRow())!)!;
   expect(Math.abs(new Date(time!).getTime() - switchedAt)).toBeLessThan(10_000);
   await app.saveScreenshot('action-log');
 
@@ -58,10 +66,7 @@ test.concurrent('the log of a relay starts with its latest action, and an error 
     `ServerProducerToClient${lamp}`,
     `{"method":"operate","MAC":"${lamp}","switch":"open"}`,
   );
-  await waitFor(async () => {
-    await tap('Query');
-    expect(await getVisibleElement(app, 'row').first().textContent({ timeout: 3000 })).toContain('Relay ON');
-  });
+  await waitForLatestAction('Relay ON');
 
   await app.changeResponses({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
   await tap('Query');

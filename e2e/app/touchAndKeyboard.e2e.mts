@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { findTile, getAccountDevices } from '../accountDevices.mts';
 import { tileCorner, waitFor } from '../openApp.mts';
-import { openAppWithInput, tapDuration, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
+import { openAppWithInput, tapDuration, waitForTextIn, waitUntilOff, waitUntilOn } from '../openAppWithInput.mts';
 
 /** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
@@ -336,6 +336,7 @@ test.concurrent('key presses affect only the topmost dialog', async () => {
   await app.goBack();
 
   await app.openTile(motor);
+  await waitForTextIn(page.getByTestId('edit-freqLowerLimit'), /\d/);
   await page.getByTestId('edit-freqLowerLimit').click();
   await dialog.getByRole('textbox').fill('999');
   await page.getByRole('radio', { name: 'Khz' }).click();

@@ -108,7 +108,8 @@ test.concurrent('if the back end says that an online device is offline, screens 
       for (const { kind, topic, client = '', at } of await app.getLog())
         if (kind === 'publish' && topic?.includes(device.mac) && client.startsWith('app') && at > startTime)
           countByPhone.set(client, (countByPhone.get(client) ?? 0) + 1);
-      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(15);
+      // Endless queries would be hundreds of messages.
+      expect(Math.max(0, ...countByPhone.values()), device.record.nickName).toBeLessThan(30);
       await expectOnline();
     },
   );

@@ -248,7 +248,10 @@ test.concurrent('a cold store shows its history and schedule, and its set points
   await waitForValueIn(field('滴水时间'), '3');
   await app.fill('滴水时间', '2');
   await tap('Confirm');
-  await waitFor(async () => expect(await getSentParams('def_set')).toEqual(['0', '[2,12.0,1.0]']));
+  // The parameter 0 only queries the settings. The screen repeats this query if a tap wasn't confirmed in time.
+  await waitFor(async () =>
+    expect((await getSentParams('def_set')).filter(param => param !== '0')).toEqual(['[2,12.0,1.0]']),
+  );
 
   await cooling.getByRole('radio', { name: '手动运行' }).click();
   const runTimeButton = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });

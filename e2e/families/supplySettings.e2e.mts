@@ -105,6 +105,7 @@ test.concurrent.for([
     await form.leave();
 
     await supply.getElement('EXTRACT-M').click();
+    await waitForTextIn(page.getByTestId('slider-value'), 'M0');
     // Press and release at the same position, which is a tap on M2.
     await drag(page.getByTestId('slider'), 2 / 9, { from: 2 / 9 });
     await tap('Confirm');
