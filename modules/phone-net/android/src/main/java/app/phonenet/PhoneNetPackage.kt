@@ -2,13 +2,18 @@ package app.phonenet
 
 import android.app.Application
 import android.content.Context
+import android.os.SystemClock
 import com.facebook.react.modules.network.OkHttpClientProvider
 import com.facebook.react.modules.websocket.WebSocketModule
 import expo.modules.core.interfaces.ApplicationLifecycleListener
 import expo.modules.core.interfaces.Package
+import java.io.IOException
+import java.net.ProtocolException
 import java.util.concurrent.TimeUnit
+import okhttp3.Interceptor
+import okhttp3.Response
 
-/** Configures the app's HTTP client when the app starts. Expo finds this class by the end of its name. */
+/** Configures the HTTP client when the app starts. Expo finds this class by its name and its import of `Package`. */
 class PhoneNetPackage : Package {
   override fun createApplicationLifecycleListeners(context: Context?): List<ApplicationLifecycleListener> =
     listOf(object : ApplicationLifecycleListener {
@@ -22,9 +27,30 @@ class PhoneNetPackage : Package {
    */
   private fun configureHttpClient() {
     OkHttpClientProvider.setOkHttpClientFactory {
-      OkHttpClientProvider.createClientBuilder().pingInterval(10, TimeUnit.SECONDS).build()
+      OkHttpClientProvider.createClientBuilder()
+        .pingInterval(10, TimeUnit.SECONDS)
+        .addNetworkInterceptor { sendWithoutLateRetry(it) }
+        .build()
     }
     // The broker may not answer pings. The app notices by itself when this connection breaks.
     WebSocketModule.setCustomClientBuilder { it.pingInterval(0, TimeUnit.SECONDS) }
+  }
+
+  /**
+   * Prevents that the client sends a POST again after the connection was lost. The server may already have handled it, so
+   * credits could be deducted twice, for example. A POST that fails at once is still sent again: the server had just
+   * closed the idle connection, and hasn't seen the request.
+   */
+  private fun sendWithoutLateRetry(chain: Interceptor.Chain): Response {
+    val request = chain.request()
+    val startTime = SystemClock.elapsedRealtime()
+    try {
+      return chain.proceed(request)
+    } catch (error: IOException) {
+      val hasFailedAtOnce = SystemClock.elapsedRealtime() - startTime < 1000
+      if (request.body == null || hasFailedAtOnce) throw error
+      // After this kind of exception, the client never sends a request again.
+      throw ProtocolException(error.message)
+    }
   }
 }
