@@ -85,8 +85,7 @@ export const createAcMeter = (): BehaviourFactory => device => {
   return {
     reportStatus() {
       sendStatus();
-      // After an upgrade of the Wi-Fi module, the app's settings page only gets the new version from a "returnversion"
-      // report.
+      // After an upgrade of the Wi-Fi module, the meter reports the new version without a query.
       if (device.version !== reportedVersion) {
         reportedVersion = device.version;
         device.sendReport('returnversion', { version: reportedVersion });

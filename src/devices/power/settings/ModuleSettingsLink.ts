@@ -25,8 +25,6 @@ import type { SettingsPageParams } from '../params';
 
 /** The differences between a classic supply and an AC meter. */
 export interface ModuleLinkOptions {
-  /** Also reads the module's firmware version from "returnisonline". */
-  usesOnlineReport?: true;
   /**
    * Runs for each report on "ClientProducerToServer". Returns the progress of the product's firmware upgrade, or
    * `false` if the report is about something else.
@@ -58,9 +56,7 @@ export class ModuleSettingsLink {
       reportHandlers: {
         [`PowerRead${mac}`]: report => this.applyStatusReport(report),
         [`returnversion${mac}`]: report => page.info.applyVersionReport(report),
-        [`returnisonline${mac}`]: report => {
-          if (options.usesOnlineReport) page.info.applyOnlineReport(report);
-        },
+        [`returnisonline${mac}`]: report => page.info.applyOnlineReport(report),
         [`returnupdate${mac}`]: report => this.upgrades.applyWifiResult(report),
         [`ClientProducerToServer${mac}`]: report => {
           const progress = options.getProgressReport(report);
@@ -82,7 +78,7 @@ export class ModuleSettingsLink {
     const { link, mac } = this;
     link.subscribe(`PowerRead${mac}`, 1);
     link.subscribe(`returnversion${mac}`, 1);
-    if (this.options.usesOnlineReport) link.subscribe(`returnisonline${mac}`, 1);
+    link.subscribe(`returnisonline${mac}`, 1);
     link.subscribe(`returnupdate${mac}`, 1);
     link.subscribe(`ClientProducerToServer${mac}`, 1);
     link.subscribe(`wifimodulereturn${mac}`, 0);

@@ -142,7 +142,6 @@ const classic: PageDefinition<ModuleSettingsLink> = {
   infoOptions: { ...infoOptions, silentRequests: ['model', 'latest', 'rename'] },
   createLink: page =>
     new ModuleSettingsLink(page, {
-      usesOnlineReport: true,
       getProgressReport: report => (report['method'] === 'iap' ? report : false),
       statusEndsUpgrade: true,
     }),

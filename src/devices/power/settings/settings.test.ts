@@ -78,8 +78,8 @@ async function openPage(name: Name, params: object = name === 'meter' ? pagePara
 
 const subpageTopics =
   '+PROWT 0,+returnisonline 0,+returnversion 1,+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0';
-const moduleTopics = (online: string) =>
-  `+PowerRead 1,+returnversion 1,${online}+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0,wifimodulewrite 1 {"method":"rd"}`;
+const moduleTopics =
+  '+PowerRead 1,+returnversion 1,+returnisonline 1,+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0,wifimodulewrite 1 {"method":"rd"}';
 const info = '# Product info|Product name=PSU>|WiFi firmware versionV1.1.0=Last V1.1.2>';
 const model = 'Power model=KP|Power firmware version1.0.9=Last V1.2.0>';
 const notice = 'Wechat or Email notification=off>';
@@ -95,9 +95,9 @@ test.each<[Name, object | undefined, string, string]>([
     `# Product info|Product name=PSU>|Master firmware version--=Last V1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
   ['slave', { ...pageParams.classic, addr: 12 }, `${subpageTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
-  ['classic', undefined, moduleTopics('+returnisonline 1,'),
+  ['classic', undefined, moduleTopics,
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknownNotice}|${cloud}`],
-  ['meter', undefined, moduleTopics(''),
+  ['meter', undefined, moduleTopics,
     `${info}|Power model=--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
 ])('%s %j: if it was opened while disconnected, sends its first queries after the reconnect and shows its rows', async (name, params, first, rows) => {
   Object.assign(broker, { isConnected: false, isReachable: false });
@@ -160,7 +160,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['classic', 'ClientProducerToServer', { method: 'upload', code: 7, err: 0 }, []],
   ['meter', 'ClientProducerToServer', { method: 'upload', code: 7 }, [], undefined, refreshCommand],
   ['meter', 'returnupdate', { update: 5 }, [], 'upgrade fails, error code: 5'],
-  ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
+  ['meter', 'returnisonline', { isOnLine: true, version: 'V1.1.2' }, ['WiFi firmware versionV1.1.2=Is last']],
   ['meter', 'wifimodulereturn', { UTC: 5.5, wechat: 0 }, ['Time zone=5.5>']],
   ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2']],
 ])('%s: handles the report %s %j', async (name, topic, report, rows, toast, text) => {
