@@ -168,6 +168,16 @@ describe('the action table', () => {
     expect(takeProgramCalls()).toEqual([commandText('rAiTotal')]);
   });
 
+  test('a row that is deleted before it was ever stored disappears, even if the reply is lost', () => {
+    const { table, reportVolts, removeRow, getVolts } = openTableWithVolts(100);
+    table.addNewAction();
+    removeRow(2);
+    confirmAlert();
+    reportVolts(100);
+    reportVolts(100);
+    expect([getVolts(), table.canAdd]).toEqual([[100], true]);
+  });
+
   test('shows the rows that another phone has added meanwhile, and saves a new row after them', () => {
     const { table, reportVolts, getVolts, takeSentCommands } = openTableWithVolts(100);
     table.addNewAction();

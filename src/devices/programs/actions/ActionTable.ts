@@ -197,6 +197,8 @@ export class ActionTable extends Screen<ProgramParams> {
     this.state.actions = [...storedRows, ...newRows];
     if (sentCommand && this.hasTakenEffect(sentCommand)) {
       this.pendingCommands = laterCommands;
+      // The device's list doesn't contain new rows anyway, so a deleted one must be removed here.
+      if (!sentCommand.values) this.applyCommand(sentCommand);
       // The reply was lost, so the counts on the previous screens are outdated too.
       this.link.query(['rAiTotal']);
     }
