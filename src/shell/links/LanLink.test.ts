@@ -246,10 +246,12 @@ test('PWM screens close the socket while commands go over Bluetooth', async () =
   expect([sent, sockets]).toEqual([[], []]);
 });
 
-test('sends the phone’s address once the broker is connected, unless the screen has closed', async () => {
+test('sends only the phone’s latest address once the broker is connected, unless the screen has closed', async () => {
   broker.isConnected = false;
   await openLink('thermostat');
   const { link } = await openLink('motor');
+  // Opens another socket, as after a change of Wi-Fi. The first message is then outdated.
+  await link.udpOnMessage();
   expect(sent).toEqual([]);
   broker.isConnected = true;
   broker.waitingCallbacks.splice(0).forEach(connected => connected());

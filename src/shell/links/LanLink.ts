@@ -325,9 +325,10 @@ export class LanLink {
       mqttClient.publish(`appport${this.screen.macAddress}`, text);
       return;
     }
+    const { socket } = this;
     mqttInit(() => {
       // While the message waited for the broker, the socket may have been closed or replaced.
-      if (this.socket?.port !== port) return;
+      if (this.socket !== socket) return;
       this.senRealPort(octets, port);
       this.screen.connectQjMqtt();
     });
