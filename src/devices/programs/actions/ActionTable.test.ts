@@ -168,14 +168,30 @@ describe('the action table', () => {
     expect(takeProgramCalls()).toEqual([commandText('rAiTotal')]);
   });
 
-  test('a row that is deleted before it was ever stored disappears, even if the reply is lost', () => {
-    const { table, reportVolts, removeRow, getVolts } = openTableWithVolts(100);
+  test('deleting a row that was never stored sends no command, because another phone may have stored a row there', () => {
+    const { table, reportVolts, removeRow, getVolts, takeSentCommands } = openTableWithVolts(100);
     table.addNewAction();
     removeRow(2);
     confirmAlert();
-    reportVolts(100);
-    reportVolts(100);
     expect([getVolts(), table.canAdd]).toEqual([[100], true]);
+    reportVolts(100, 200);
+    expect([getVolts(), takeSentCommands()]).toEqual([[100, 200], []]);
+
+    // The user deletes a new row while it is being saved, and the device stores it.
+    table.addNewAction();
+    typeIntoCells(table, table.actions[2]!.cells, '3', '1', '5');
+    table.saveAction(table.actions[2]!);
+    reportVolts(100, 200);
+    table.busy.stopWaiting();
+    removeRow(3);
+    confirmAlert();
+    expect(getVolts()).toEqual([100, 200]);
+    sendReply('wListAction', 3, 3, 0);
+    reportVolts(100, 200, 300);
+    expect([getVolts(), takeSentCommands()]).toEqual([
+      [100, 200, 300],
+      [commandText('wListAction', [3, 3, 300, 1000, 5])],
+    ]);
   });
 
   test('shows the rows that another phone has added meanwhile, and saves a new row after them', () => {

@@ -197,8 +197,6 @@ export class ActionTable extends Screen<ProgramParams> {
     this.state.actions = [...storedRows, ...newRows];
     if (sentCommand && this.hasTakenEffect(sentCommand)) {
       this.pendingCommands = laterCommands;
-      // The device's list doesn't contain new rows anyway, so a deleted one must be removed here.
-      if (!sentCommand.values) this.applyCommand(sentCommand);
       // The reply was lost, so the counts on the previous screens are outdated too.
       this.link.query(['rAiTotal']);
     }
@@ -228,9 +226,7 @@ export class ActionTable extends Screen<ProgramParams> {
   /** Whether the table shows the result of a command: the row has the saved values, or is deleted. */
   private hasTakenEffect({ key, values }: PendingCommand): boolean {
     const row = this.actions.find(action => action.key === key);
-    if (values) return row?.reported === values.join();
-    // A row that the device has never stored counts as deleted too.
-    return row?.reported === undefined;
+    return values ? row?.reported === values.join() : !row;
   }
 
   /** Handles the reply to a command, which may come from another phone. */
@@ -257,7 +253,11 @@ export class ActionTable extends Screen<ProgramParams> {
     if (values) {
       const reported = String(values);
       this.state.actions = this.actions.map(row => (row.key === key ? { ...row, reported } : row));
-    } else this.state.actions = this.actions.filter(row => row.key !== key);
+    } else this.removeRow(key);
+  }
+
+  private removeRow(key: number): void {
+    this.state.actions = this.actions.filter(row => row.key !== key);
   }
 
   addNewAction(): void {
@@ -275,7 +275,22 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   removeAction({ key }: Action): void {
-    askToConfirm(this, t('WODE子账号管理确认删除数据吗'), () => this.queueCommand(key));
+    askToConfirm(this, t('WODE子账号管理确认删除数据吗'), () => {
+      const isNew = this.actions.some(row => row.key === key && !isStored(row));
+      if (isNew) this.removeNewRow(key);
+      else this.queueCommand(key);
+    });
+  }
+
+  /**
+   * Removes a row that the device hasn't stored. Doesn't send the delete command, because another phone may have stored
+   * a row at the same position meanwhile.
+   */
+  private removeNewRow(key: number): void {
+    this.pendingCommands = this.pendingCommands.filter(command => command.key !== key);
+    this.removeRow(key);
+    // If the row was being saved, the device may have stored it after all.
+    this.link.query(listQuery);
   }
 
   private queueCommand(key: number, values?: PendingCommand['values']): void {
