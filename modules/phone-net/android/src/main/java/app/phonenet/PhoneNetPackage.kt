@@ -37,9 +37,9 @@ class PhoneNetPackage : Package {
   }
 
   /**
-   * Prevents that the client sends a POST again after the connection was lost. The server may already have handled it, so
-   * credits could be deducted twice, for example. A POST that fails at once is still sent again: the server had just
-   * closed the idle connection, and hasn't seen the request.
+   * Prevents the client from sending a POST again after the connection was lost. The server may already have handled it,
+   * so credits could be deducted twice, for example. A POST that fails at once is still sent again: usually, the server
+   * had just closed the idle connection, and hasn't seen the request.
    */
   private fun sendWithoutLateRetry(chain: Interceptor.Chain): Response {
     val request = chain.request()
