@@ -258,6 +258,15 @@ test('sends only the phone’s latest address once the broker is connected, unle
   expect(sent.splice(0)).toEqual([`appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`, 'set-up']);
   broker.isConnected = false;
   await link.udpOnMessage();
+  // The broker comes back after `mqttInit` has given up.
+  broker.waitingCallbacks.length = 0;
+  await advanceTime(10_000);
+  broker.isConnected = true;
+  await advanceTime(10_000);
+  expect(sent.splice(0)).toEqual([`appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`]);
+
+  broker.isConnected = false;
+  await link.udpOnMessage();
   link.close();
   broker.waitingCallbacks.splice(0).forEach(connected => connected());
   expect(sent).toEqual([]);

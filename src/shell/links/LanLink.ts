@@ -188,6 +188,8 @@ export class LanLink {
    * this port until the broker delivers another one.
    */
   private lastPort = 0;
+  /** The socket whose address was last sent to the device. */
+  private announcedSocket: LanSocket | undefined;
   /** Whether the next failed datagram closes the socket and opens another one. */
   private replacesFailingSocket = true;
   private stopKeepAlive: (() => void) | undefined;
@@ -290,7 +292,7 @@ export class LanLink {
       Object.assign(newHolder, { socket, address });
       this.hasLostSocket = false;
       this.sendFirstDatagram();
-      this.senRealPort(address.split('.').map(Number), socket.port);
+      this.senRealPort();
     } catch (error) {
       console.warn('no LAN link', error);
     } finally {
@@ -318,18 +320,21 @@ export class LanLink {
   }
 
   /** Tells the device the phone's address, over the broker. */
-  senRealPort(octets: readonly number[], port: number): void {
-    const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
-    const text = `{"IP": [${octets.join(',')}], "PORT": ${port}${add}}`;
+  private senRealPort(): void {
+    const { socket } = this;
+    const address = socketHolder?.address;
+    if (!socket || !address) return;
     if (mqttClient.isConnected()) {
+      const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
+      const text = `{"IP": [${address.replaceAll('.', ',')}], "PORT": ${socket.port}${add}}`;
       mqttClient.publish(`appport${this.screen.macAddress}`, text);
+      this.announcedSocket = socket;
       return;
     }
-    const { socket } = this;
     mqttInit(() => {
       // While the message waited for the broker, the socket may have been closed or replaced.
       if (this.socket !== socket) return;
-      this.senRealPort(octets, port);
+      this.senRealPort();
       this.screen.connectQjMqtt();
     });
   }
@@ -371,8 +376,9 @@ export class LanLink {
   }
 
   /**
-   * Sends a keep-alive, and opens a new socket if the last one was lost. If `releasesSocket` is set and commands go
-   * over Bluetooth, closes the socket instead. Runs every `keepAliveInterval`, and after each `checkConnection`.
+   * Sends a keep-alive, and opens a new socket if the last one was lost. Also tells the device the phone's address if
+   * this wasn't possible before. If `releasesSocket` is set and commands go over Bluetooth, closes the socket instead.
+   * Runs every `keepAliveInterval`, and after each `checkConnection`.
    */
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
@@ -381,6 +387,9 @@ export class LanLink {
       this.releaseSocket();
       this.stopKeepAlive?.();
     }
+    // `senRealPort` waits only a few seconds for the broker.
+    const isAnnounced = this.socket === this.announcedSocket;
+    if (!isAnnounced && mqttClient.isConnected()) this.senRealPort();
   }
 
   /** "Send heartbeat": sends the keep-alive. */
