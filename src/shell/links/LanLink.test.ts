@@ -6,6 +6,7 @@ import { advanceTime, flushPromises } from '../../testing/time';
 import { emit } from '../events';
 import { globals } from '../globals';
 import { type ConnType, type LanFamily, LanLink, transports } from './LanLink';
+import { getRollbackOfCurrentCommand } from './optimisticUpdates';
 import type { Report } from './report';
 
 const mac = 'A4:CF:12:34:56:7B';
@@ -18,13 +19,20 @@ const sent: string[] = [];
 const wifi = { connection: 1, refusesDatagrams: false };
 /** The open sockets. */
 const sockets: { port: number; onDatagram: (bytes: Uint8Array, host: string) => void; onLost: () => void }[] = [];
-const broker = vi.hoisted(() => ({ isConnected: true, waitingCallbacks: [] as (() => void)[] }));
+const broker = vi.hoisted(() => ({
+  isConnected: true,
+  waitingCallbacks: [] as (() => void)[],
+  /** Call this if the broker hasn't acknowledged the last message. */
+  reportLoss: undefined as (() => void) | undefined,
+}));
 
 vi.mock('./mqtt', () => ({
   mqttClient: {
     isConnected: () => broker.isConnected,
-    publish: (topic: string, text: string, qos = 1, retained = false) =>
-      sent.push(`${topic} ${text} ${qos} ${retained}`),
+    publish(topic: string, text: string, qos = 1, retained = false) {
+      sent.push(`${topic} ${text} ${qos} ${retained}`);
+      broker.reportLoss = getRollbackOfCurrentCommand();
+    },
   },
   mqttInit: (callback: () => void) => broker.waitingCallbacks.push(callback),
 }));
@@ -258,18 +266,26 @@ test('sends only the phone’s latest address once the broker is connected, unle
   expect(sent.splice(0)).toEqual([`appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`, 'set-up']);
   broker.isConnected = false;
   await link.udpOnMessage();
-  // The broker comes back after `mqttInit` has given up.
+  link.close();
+  broker.waitingCallbacks.splice(0).forEach(connected => connected());
+  expect(sent).toEqual([]);
+});
+
+test('sends the phone’s address again if the message was lost, or the broker was away for long', async () => {
+  const message = `appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`;
+  const { link } = await openLink('motor');
+  broker.reportLoss!();
+  await advanceTime(10_000);
+  expect(sent.splice(0)).toEqual([message, message]);
+
+  broker.isConnected = false;
+  await link.udpOnMessage();
+  // `mqttInit` gives up.
   broker.waitingCallbacks.length = 0;
   await advanceTime(10_000);
   broker.isConnected = true;
   await advanceTime(10_000);
-  expect(sent.splice(0)).toEqual([`appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`]);
-
-  broker.isConnected = false;
-  await link.udpOnMessage();
-  link.close();
-  broker.waitingCallbacks.splice(0).forEach(connected => connected());
-  expect(sent).toEqual([]);
+  expect(sent).toEqual([message]);
 });
 
 test('a subpage receives messages with any method, and the socket stays open when it closes', async () => {

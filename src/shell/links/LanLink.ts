@@ -11,7 +11,7 @@ import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
 import { runEvery, runAfter, startStopwatch } from '../../platform/timers';
-import { getRollbackOfCurrentCommand } from './optimisticUpdates';
+import { getRollbackOfCurrentCommand, rollBackIfLost } from './optimisticUpdates';
 import { mqttClient, mqttInit } from './mqtt';
 import { parseReport, type Report } from './report';
 import { settings } from '../settings';
@@ -188,7 +188,7 @@ export class LanLink {
    * this port until the broker delivers another one.
    */
   private lastPort = 0;
-  /** The socket whose address was last sent to the device. */
+  /** The socket whose address was last sent to the device. `undefined` if this message was lost. */
   private announcedSocket: LanSocket | undefined;
   /** Whether the next failed datagram closes the socket and opens another one. */
   private replacesFailingSocket = true;
@@ -327,8 +327,12 @@ export class LanLink {
     if (mqttClient.isConnected()) {
       const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
       const text = `{"IP": [${address.replaceAll('.', ',')}], "PORT": ${socket.port}${add}}`;
-      mqttClient.publish(`appport${this.screen.macAddress}`, text);
       this.announcedSocket = socket;
+      // After a change of Wi-Fi, the connection to the broker may be broken, although it hasn't been closed yet.
+      rollBackIfLost({
+        send: () => mqttClient.publish(`appport${this.screen.macAddress}`, text),
+        onLost: () => (this.announcedSocket = undefined),
+      });
       return;
     }
     mqttInit(() => {
@@ -387,7 +391,7 @@ export class LanLink {
       this.releaseSocket();
       this.stopKeepAlive?.();
     }
-    // `senRealPort` waits only a few seconds for the broker.
+    // `senRealPort` waits only a few seconds for the broker, and its message can get lost.
     const isAnnounced = this.socket === this.announcedSocket;
     if (!isAnnounced && mqttClient.isConnected()) this.senRealPort();
   }
