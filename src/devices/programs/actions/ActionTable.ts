@@ -291,6 +291,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.removeRow(key);
     // If the row was being saved, the device may have stored it after all.
     this.link.query(listQuery);
+    this.link.query(['rAiTotal']);
   }
 
   private queueCommand(key: number, values?: PendingCommand['values']): void {
