@@ -168,14 +168,17 @@ describe('the action table', () => {
     expect(takeProgramCalls()).toEqual([commandText('rAiTotal')]);
   });
 
-  test('deleting a row that was never stored sends no command, because another phone may have stored a row there', () => {
+  test('deleting a row that was never stored only sends queries, because another phone may have stored a row there', () => {
     const { table, reportVolts, removeRow, getVolts, takeSentCommands } = openTableWithVolts(100);
     table.addNewAction();
     removeRow(2);
     confirmAlert();
     expect([getVolts(), table.canAdd]).toEqual([[100], true]);
     reportVolts(100, 200);
-    expect([getVolts(), takeSentCommands()]).toEqual([[100, 200], []]);
+    expect([getVolts(), takeProgramCalls()]).toEqual([
+      [100, 200],
+      [commandText('rAiList', [3]), commandText('rAiTotal')],
+    ]);
 
     // The user deletes a new row while it is being saved, and the device stores it.
     table.addNewAction();
